@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "platform/Export.h"
+
+namespace quenor {
+
+/// What an installation may choose. The defaults are safe; a program fills the settings before its first call and
+/// leaves them alone afterwards, so reading them needs no lock.
+struct VEXCORE_API Settings {
+    /// Key of the password fields that travel to newer devices, 36 characters. Without it nothing secret is sent.
+    std::string passwordFieldKey;
+
+    /// Where the program keeps its files, and where its logs go. Empty: the folder that the program lies in, and
+    /// "system_log" below it. An installed program can't write there and needs others.
+    std::string programFolder;
+    std::string logFolder;
+
+    /// What the library may run on this computer: the names of programs, or whole command lines for the shell. Some of
+    /// its commands restart the computer or format disks, so it runs none that isn't named here.
+    std::vector<std::string> systemCommands;
+
+    /// Limits for XML that comes from outside: nesting, bytes, elements.
+    std::size_t xmlDepth = 64;
+    std::size_t xmlBytes = 8u << 20;
+    std::size_t xmlElements = 200'000;
+
+    /// Largest body that a device may announce.
+    std::size_t messageBytes = 64u << 20;
+
+    /// TLS to devices. A device must show a certificate signed by an authority in the CA file (keep one of your own: any
+    /// name that it signed is taken), or one whose SHA-256 fingerprint is listed (hexadecimal, colons allowed).
+    std::string tlsCaFile;
+    std::vector<std::string> tlsFingerprints;
+    /// Off takes any certificate, so that whoever sits in between can read and change everything.
+    bool tlsCheckPeer = true;
+    /// For old devices: TLS 1.0 and 1.1, short keys and SHA-1 too. Otherwise TLS 1.2 or newer.
+    bool tlsOldDevices = false;
+    /// What this side shows when it accepts TLS connections (PEM), and the key's password if it has one.
+    std::string tlsCertificateFile = "/mnt/mtd/code/config_file/certs/servercert.pem";
+    std::string tlsKeyFile = "/mnt/mtd/code/config_file/certs/serverkey.pem";
+    std::string tlsKeyPassword;
+
+    static Settings& instance();
+};
+
+}  // namespace quenor

@@ -1,0 +1,110 @@
+#include "base/thread/GThread.h"
+
+#include <utility>
+
+#include "base/log/DebugPrinter.h"
+#include "base/log/LogFileWriter.h"
+#include "base/log/LogFolder.h"
+#include "base/log/Messages.h"
+#include "base/thread/SystemRunningFlag.h"
+#include "platform/Program.h"
+
+namespace quenor {
+namespace {
+
+void writeThreadException(int level, const std::string& text) {
+    DebugPrinter::print(level, "%s\n", text.c_str());
+    writeFileLog(getProgramDirectory() + "ThreadException.log", "ThreadException", text, 10'240, 1);
+}
+
+}  // namespace
+
+GThread::GThread(function<int> body, const std::string& name, function<int> setupStep, function<int> teardownStep)
+    : QNThread(name),
+      setupStep_(std::move(setupStep)),
+      teardownStep_(std::move(teardownStep)),
+      body_(std::move(body)),
+      info_(0, name) {
+    setHeartbeatInterval(210);
+}
+
+GThread::~GThread() {
+    if (isRunning()) {
+        writeThreadException(3,
+                             "force stop thread(" + info_.getThreadName() + "," + std::to_string(getThreadId()) + ")");
+    }
+    stop();
+}
+
+bool GThread::start() {
+    const QNMutexGuard guard(mutex_);
+    if (isRunning()) return true;
+    bodyCalls_ = 0;
+    turns_ = 0;
+    setUp_ = true;
+    if (!runStep(setupStep_, Thread::currentId(), "setup", "setup failed. result= ")) return false;
+    info_.setState(GThreadInfo::Running);
+    waker_.reset();
+    if (lockedStart() == 0) return true;
+    info_.setState(GThreadInfo::Stopped);
+    return false;
+}
+
+bool GThread::stop() {
+    const QNMutexGuard guard(mutex_);
+    info_.setState(GThreadInfo::Stopped);
+    waker_.wake();
+    stopThread();
+    runsLeft_ = 0;
+    if (!std::exchange(setUp_, false)) return true;
+    return runStep(teardownStep_, getThreadId(), "teardown", "teardown failed,result=");
+}
+
+int GThread::run() {
+    info_.setThreadId(getThreadId());
+    const std::string self = " thread(" + info_.getThreadName() + "),threadId =" + std::to_string(getThreadId()) +
+                             "),pid = " + std::to_string(processId()) + ")";
+    debugMessage("_________________start" + self);
+    while (info_.getState() == GThreadInfo::Running && getSystemRunningFlag() && takeTurn()) continue;
+    info_.setState(GThreadInfo::Stopped);
+    runsLeft_ = 0;
+    debugMessage("_________________stop" + self + ",result = (" + std::to_string(lastResult_) + ")");
+    return 0;
+}
+
+bool GThread::takeTurn() {
+    if (turns_++ % (idleTurns_ + 1) != 0) {
+        waker_.sleep(1'000'000);
+    } else {
+        try {
+            lastResult_ = body_();
+        } catch (...) {
+            logException(getThreadId(), "running exception,message[" + currentExceptionText() + "]");
+            return false;
+        }
+        ++bodyCalls_;
+    }
+    if (lastResult_ != 0) {
+        debugMessage("______________________thread(" + info_.getThreadName() +
+                     ")failed,ready to stop,m_Result = " + std::to_string(lastResult_));
+        return false;
+    }
+    return runsLeft_ == 0 || --runsLeft_ != 0;
+}
+
+bool GThread::runStep(const function<int>& step, int threadId, const std::string& name, const char* failed) const {
+    try {
+        const int result = step();
+        if (result == 0) return true;
+        logException(threadId, failed + std::to_string(result));
+    } catch (...) {
+        logException(threadId, name + " exception,massage[" + currentExceptionText() + "]");
+    }
+    return false;
+}
+
+void GThread::logException(int threadId, const std::string& text) const {
+    writeThreadException(1, "thread(" + info_.getThreadName() + "," + std::to_string(threadId) + ") " + text);
+}
+
+}  // namespace quenor

@@ -1,0 +1,63 @@
+#include "base/thread/QNThread.h"
+
+#include <exception>
+
+#include "base/log/Messages.h"
+#include "platform/Clock.h"
+
+namespace quenor {
+
+QNThread::~QNThread() { stopThread(); }
+
+int QNThread::lockedStart() {
+    if (running_.exchange(true)) return -5;
+    const LockGuard guard(threadLock_);
+    threadId_ = 0;
+    if (!thread_.start(name_, [this] { work(); })) {
+        running_ = false;
+        return -2;
+    }
+    threadId_.wait(0);
+    return 0;
+}
+
+int QNThread::stopThread() {
+    const LockGuard guard(threadLock_);
+    const bool ran = running_;
+    thread_.join();
+    return ran ? 0 : -4;
+}
+
+int QNThread::stop() {
+    const std::int64_t begin = Clock::steady();
+    stopThread();
+    return Clock::steady() - begin < 5'000'000 ? -4 : 0;
+}
+
+void QNThread::work() {
+    const std::string self = "thread(" + name_ + "),threadId=" + std::to_string(Thread::currentId());
+    threadId_ = Thread::currentId();
+    threadId_.notify_all();
+    debugMessage("start " + self);
+    int result = -1;
+    try {
+        result = run();
+    } catch (...) {  // it would end the whole program
+        debugMessage(self + " ended by exception: " + currentExceptionText());
+    }
+    debugMessage("stop " + self);
+    result_ = result;
+    running_ = false;
+}
+
+std::string currentExceptionText() {
+    try {
+        throw;
+    } catch (const std::exception& error) {
+        return error.what();
+    } catch (...) {
+        return "unknown exception";
+    }
+}
+
+}  // namespace quenor

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "base/log/DebugPrinter.h"
+#include "base/thread/TypeName.h"
+#include "platform/Lock.h"
+
+namespace quenor {
+
+class ISinglton {
+public:
+    virtual ~ISinglton() = default;
+};
+
+/// Owns the singletons of the process and deletes them when it ends, the youngest first.
+class SingltonHolder {
+public:
+    static SingltonHolder& getInstance();
+
+    SingltonHolder();
+    ~SingltonHolder();
+    void addInstance(std::unique_ptr<ISinglton> instance);
+
+private:
+    Lock lock_;
+    std::vector<std::unique_ptr<ISinglton>> instances_;
+};
+
+/// Base of a class that has one instance, made on first use: `class DiskManager : public Singlton<DiskManager>`. Code
+/// that runs after main() has ended cannot rely on it any more.
+template <class T>
+class Singlton : public ISinglton {
+public:
+    static T* getInstance() {
+        static T* const instance = create();
+        return instance;
+    }
+
+    ~Singlton() override { report("delete"); }
+
+protected:
+    Singlton() { report("create"); }
+
+private:
+    static T* create() {
+        auto made = std::make_unique<T>();
+        T* const instance = made.get();
+        SingltonHolder::getInstance().addInstance(std::move(made));
+        report("add");
+        return instance;
+    }
+
+    static void report(const char* event) {
+        DebugPrinter::print(3, "~~~~~~~~~~~~~~~~~~~~~~~~~~~%s Instance(%s)\n", event, typeName<T>().c_str());
+    }
+};
+
+}  // namespace quenor

@@ -1,0 +1,62 @@
+#include "base/time/DateTime.h"
+
+#include <chrono>
+#include <cstdio>
+
+#include "platform/Clock.h"
+
+namespace quenor {
+
+std::uint32_t makeTime(std::uint32_t year, int month, std::uint32_t day, std::uint32_t hour, std::uint32_t minute,
+                       std::uint32_t second) {
+    month -= 2;  // a year that starts in March has its leap day at the end
+    if (month <= 0) {
+        month += 12;
+        --year;
+    }
+    const std::uint32_t days = year / 4 - year / 100 + year / 400 + 367 * month / 12 + day + year * 365 - 719'499;
+    return ((days * 24 + hour) * 60 + minute) * 60 + second;
+}
+
+std::uint32_t dateTimeToSeconds(const DateTime& time) {
+    return makeTime(time.year, time.month, time.day, time.hour, time.minute, time.second);
+}
+
+DateTime secondsToDateTime(std::uint32_t seconds) {
+    const std::chrono::sys_days days{std::chrono::days(seconds / 86'400)};
+    const std::chrono::year_month_day date(days);
+    DateTime time;
+    time.year = static_cast<int>(date.year());
+    time.month = static_cast<unsigned>(date.month());
+    time.day = static_cast<unsigned>(date.day());
+    time.dayOfWeek = std::chrono::weekday(days).c_encoding();
+    time.hour = seconds / 3600 % 24;
+    time.minute = seconds / 60 % 60;
+    time.second = seconds % 60;
+    return time;
+}
+
+std::string secondsToString(std::uint32_t seconds) {
+    const DateTime time = secondsToDateTime(seconds);
+    char text[32];
+    std::snprintf(text, sizeof text, "%04d%02d%02d%02d%02d%02d", time.year, time.month, time.day, time.hour,
+                  time.minute, time.second);
+    return text;
+}
+
+DateTime getLocalDateTime() { return secondsToDateTime(Clock::localWall() / 1'000'000); }
+
+std::string currentTimeText(int format) {
+    const DateTime now = getLocalDateTime();
+    char text[48];
+    if (format == 1) {
+        std::snprintf(text, sizeof text, "%02d/%02d/%04d %02d:%02d:%02d", now.month, now.day, now.year, now.hour,
+                      now.minute, now.second);
+    } else {
+        std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d", now.year, now.month, now.day, now.hour,
+                      now.minute, now.second);
+    }
+    return text;
+}
+
+}  // namespace quenor

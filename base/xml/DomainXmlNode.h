@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "base/thread/SafePointer.h"
+#include "base/xml/XmlDocument.h"
+
+namespace quenor {
+
+/// An XML element of one's own, with everything below it. Children are handed out and taken in as copies, so a changed
+/// child counts only once it is added. Results are false when an attribute or a child is missing.
+class DomainXmlNode {
+public:
+    explicit DomainXmlNode(const std::string& name) : element_(document_.addRoot(name)) {}
+    /// Copies the element.
+    explicit DomainXmlNode(XmlElement element) : element_(document_.addRoot(element)) {}
+    /// Takes a document over, of which one element counts.
+    DomainXmlNode(XmlDocument&& document, XmlElement element) : document_(std::move(document)), element_(element) {}
+    DomainXmlNode(const DomainXmlNode& other) : DomainXmlNode(other.element_) {}
+
+    bool getName(std::string& name) const;
+
+    /// A text that is no number leaves the value as it was, one that is neither "true" nor "false" likewise; an int
+    /// then becomes 0, also when the attribute is missing.
+    bool getProperty(const std::string& name, int& value) const;
+    bool getProperty(const std::string& name, std::uint64_t& value) const;
+    bool getProperty(const std::string& name, float& value) const;
+    bool getProperty(const std::string& name, double& value) const;
+    bool getProperty(const std::string& name, bool& value) const;
+    bool getProperty(const std::string& name, std::string& value) const;
+
+    bool setProperty(const std::string& name, int value) { return setProperty(name, std::to_string(value)); }
+    bool setProperty(const std::string& name, std::uint64_t value) { return setProperty(name, std::to_string(value)); }
+    bool setProperty(const std::string& name, float value) { return setProperty(name, static_cast<double>(value)); }
+    bool setProperty(const std::string& name, double value);
+    bool setProperty(const std::string& name, bool value) { return setProperty(name, value ? "true" : "false"); }
+    bool setProperty(const std::string& name, const std::string& value);
+    bool setProperty(const std::string& name, const char* value) { return setProperty(name, std::string(value)); }
+
+    /// Append copies of the children, all of them or those of that name.
+    bool getChildren(std::vector<SafePointer<DomainXmlNode>>& nodes) const;
+    bool getChildren(const std::string& name, std::vector<SafePointer<DomainXmlNode>>& nodes) const;
+    bool getChild(const std::string& name, SafePointer<DomainXmlNode>& node) const;
+    void addChild(const SafePointer<DomainXmlNode>& node) { element_.addCopy(node->element_); }
+    void clearChildren();
+    /// False only when there is no child at all.
+    bool removeChildren(const std::string& name);
+
+    XmlElement getElement() const { return element_; }
+
+private:
+    XmlDocument document_;
+    XmlElement element_;
+};
+
+/// The first element of a text, whatever its name; false, with the node as it was, when the text can't be read.
+bool xmlStringToNode(const std::string& text, SafePointer<DomainXmlNode>& node);
+/// The first element of that name at the top of a text.
+bool xmlStringToChildNode(const std::string& text, const std::string& name, SafePointer<DomainXmlNode>& node);
+bool xmlNodeToString(const SafePointer<DomainXmlNode>& node, std::string& text);
+
+}  // namespace quenor

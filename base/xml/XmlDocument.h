@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/xml/XmlElement.h"
+
+class TiXmlDocument;
+
+namespace quenor {
+
+/// Owns a tree of elements, parsed from a text or built up.
+class XmlDocument {
+public:
+    XmlDocument();
+    ~XmlDocument();
+    XmlDocument(XmlDocument&&) noexcept;
+    XmlDocument& operator=(XmlDocument&&) noexcept;
+
+    /// Parses text up to its first zero byte. False when it is not well-formed, has no root element or is beyond the
+    /// limits of the settings, which are counted before anything is built.
+    bool parse(std::string_view text);
+    XmlElement root() const;
+    XmlElement addRoot(const std::string& name);
+    /// The same with a copy of an element and of all below it.
+    XmlElement addRoot(XmlElement element);
+
+    /// The tree as text: a tab for each level, an element a line, no declaration.
+    std::string print() const;
+
+private:
+    std::unique_ptr<TiXmlDocument> document_;
+};
+
+/// Prints one element and what is below it, in the form of XmlDocument::print.
+std::string printXml(XmlElement element);
+
+}  // namespace quenor

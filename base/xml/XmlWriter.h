@@ -1,0 +1,49 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/xml/XmlElement.h"
+
+namespace quenor {
+
+/// Takes XML in the order in which it is read: an element's attributes first, then its children.
+class XmlWriter {
+public:
+    virtual ~XmlWriter() = default;
+    virtual void attribute(std::string_view name, std::string_view value) = 0;
+    virtual void open(std::string_view name) = 0;
+    virtual void close() = 0;
+};
+
+/// Writes text as XmlDocument::print gives it, without building a tree first.
+class XmlTextWriter : public XmlWriter {
+public:
+    void attribute(std::string_view name, std::string_view value) override;
+    void open(std::string_view name) override;
+    void close() override;
+
+    const std::string& text() const { return text_; }
+
+private:
+    void endStartTag();
+
+    std::string text_;
+    std::vector<std::string> open_;
+    bool inStartTag_ = false;
+};
+
+/// Writes below an element of a tree.
+class XmlTreeWriter : public XmlWriter {
+public:
+    explicit XmlTreeWriter(XmlElement element) : open_{element} {}
+    void attribute(std::string_view name, std::string_view value) override;
+    void open(std::string_view name) override;
+    void close() override { open_.pop_back(); }
+
+private:
+    std::vector<XmlElement> open_;
+};
+
+}  // namespace quenor

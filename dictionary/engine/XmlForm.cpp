@@ -1,0 +1,229 @@
+#include "dictionary/engine/XmlForm.h"
+
+#include <algorithm>
+#include <iterator>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/log/DebugPrinter.h"
+#include "dictionary/engine/Value.h"
+
+namespace quenor {
+namespace {
+
+/// Damaged data spoils the whole message. Something missing spoils its own struct and whoever requires that one.
+enum class Reading { complete, incomplete, damaged };
+
+template <class T>
+const T& in(const void* record, const Field& field) {
+    return *reinterpret_cast<const T*>(static_cast<const char*>(record) + field.offset);
+}
+
+template <class T>
+T& in(void* record, const Field& field) {
+    return *reinterpret_cast<T*>(static_cast<char*>(record) + field.offset);
+}
+
+/// The name of a list's items: "RaidLevelList" holds "RaidLevel".
+std::string itemName(const char* listName) {
+    std::string name(listName);
+    if (name.ends_with("List")) name.resize(name.size() - 4);
+    return name;
+}
+
+/// The child that a path of names leads to.
+XmlElement follow(XmlElement element, std::string_view path) {
+    while (element && !path.empty()) {
+        const std::string_view name = path.substr(0, path.find('/'));
+        path.remove_prefix(std::min(path.size(), name.size() + 1));
+        element = element.child(std::string(name));
+    }
+    return element;
+}
+
+bool isChild(Kind kind) {
+    return kind == Kind::record || kind == Kind::records || kind == Kind::values || kind == Kind::valueSet;
+}
+
+void writeValues(XmlWriter& out, const Field& field, const void* record) {
+    const std::string name = itemName(field.name);
+    forEachValue(&in<char>(record, field), field, [&](const std::string& value) {
+        out.open(name);
+        out.attribute(name, value);
+        out.close();
+    });
+}
+
+void writeChild(XmlWriter& out, const Field& field, const void* record) {
+    out.open(field.name);
+    if (field.kind == Kind::record) {
+        writeXml(&in<char>(record, field), *field.form, out);
+    } else if (field.kind == Kind::records) {
+        writeXmlList(&in<char>(record, field), *field.list, *field.form, out);
+    } else {
+        writeValues(out, field, record);
+    }
+    out.close();
+}
+
+void writeAttribute(XmlWriter& out, const Field& field, const void* record) {
+    if (field.kind == Kind::text) {
+        const std::string& text = in<std::string>(record, field);
+        if (!text.empty() || !field.parent) out.attribute(field.name, text);  // a unit is left out when there is none
+    } else {
+        out.attribute(field.name, valueToText(&in<char>(record, field), field));
+    }
+}
+
+/// The part of a field's parent path that lies below the element whose path is that long.
+std::string_view below(const Field& field, std::size_t pathLength) {
+    const std::string_view path = field.parent ? field.parent : "";
+    return path.substr(std::min(path.size(), pathLength));
+}
+
+/// The fields whose attributes and children belong to one element: all attributes first, then the children in the
+/// order in which the fields name them. path is the element's own, with a slash behind.
+void writeFields(std::span<const Field> fields, const void* record, std::size_t pathLength, XmlWriter& out) {
+    for (const Field& field : fields) {
+        if (field.inXml && !isChild(field.kind) && below(field, pathLength).empty()) writeAttribute(out, field, record);
+    }
+    std::vector<std::string_view> written;
+    for (const Field& field : fields) {
+        if (!field.inXml) continue;
+        const std::string_view path = below(field, pathLength);
+        if (path.empty()) {
+            if (isChild(field.kind)) writeChild(out, field, record);
+            continue;
+        }
+        const std::string_view name = path.substr(0, path.find('/'));
+        if (std::find(written.begin(), written.end(), name) != written.end()) continue;
+        written.push_back(name);
+        std::vector<Field> inside;
+        std::copy_if(fields.begin(), fields.end(), std::back_inserter(inside), [&](const Field& other) {
+            const std::string_view rest = below(other, pathLength);
+            return rest.substr(0, rest.find('/')) == name;
+        });
+        out.open(name);
+        writeFields(inside, record, pathLength + name.size() + 1, out);
+        out.close();
+    }
+}
+
+Reading readRecord(XmlElement element, const Form& form, void* record);
+
+Reading readRecords(XmlElement element, const ListAccess& access, const Form& form, void* list) {
+    for (XmlElement item = element.firstChild(); item; item = item.next()) {
+        const Reading reading = readRecord(item, form, access.append(list));
+        if (reading != Reading::complete) {
+            access.shrink(list, access.size(list) - 1);
+            return reading;
+        }
+    }
+    return Reading::complete;
+}
+
+Reading readChild(XmlElement child, const Field& field, void* record) {
+    void* value = &in<char>(record, field);
+    switch (field.kind) {
+        case Kind::record:
+            return readRecord(child, *field.form, value);
+        case Kind::records:
+            field.list->shrink(value, 0);
+            return readRecords(child, *field.list, *field.form, value);
+        default: {
+            const std::string name = itemName(field.name);
+            clearValues(value, field);
+            for (XmlElement item = child.child(name); item; item = item.next()) {
+                if (item.name() != name) continue;
+                if (const XmlAttribute attribute = item.attribute(name)) appendValue(attribute.value(), field, value);
+            }
+            return Reading::complete;
+        }
+    }
+}
+
+/// Attributes mostly come in the order of the fields, so the search begins where the last one was found.
+class Attributes {
+public:
+    explicit Attributes(XmlElement element) : element_(element), next_(element.firstAttribute()) {}
+
+    XmlAttribute find(const char* name) {
+        XmlAttribute found = next_ && next_.name() == name ? next_ : element_.attribute(name);
+        if (found) next_ = found.next();
+        return found;
+    }
+
+private:
+    XmlElement element_;
+    XmlAttribute next_;
+};
+
+Reading readFields(XmlElement element, const Form& form, void* record) {
+    Attributes attributes(element);
+    for (const Field& field : std::span(form.fields, form.fieldCount)) {
+        if (!field.inXml) continue;
+        bool found = false;
+        Reading reading = Reading::complete;
+        const XmlElement holder = field.parent ? follow(element, field.parent) : element;
+        if (isChild(field.kind)) {
+            const XmlElement child = holder ? holder.child(field.name) : XmlElement();
+            found = bool(child);
+            if (found) reading = readChild(child, field, record);
+        } else {
+            const XmlAttribute attribute = !field.parent ? attributes.find(field.name)
+                                           : holder      ? holder.attribute(field.name)
+                                                         : XmlAttribute();
+            found = bool(attribute);
+            if (found) {
+                textToValue(attribute.value(), field, &in<char>(record, field));
+            } else {
+                setAbsent(field, &in<char>(record, field));
+            }
+        }
+        if (reading == Reading::damaged) return reading;
+        if (field.required && (!found || reading != Reading::complete)) {
+            DebugPrinter::print(3, "%sXml::parseDomainXmlNode get %s failed \n", form.className, field.name);
+            return Reading::incomplete;
+        }
+    }
+    return Reading::complete;
+}
+
+Reading readRecord(XmlElement element, const Form& form, void* record) {
+    if (form.fromXml) return form.fromXml(element, record) ? Reading::complete : Reading::damaged;
+    if (form.base) {
+        const Reading reading = readRecord(element, *form.base, record);
+        if (reading != Reading::complete) return reading;
+    }
+    return readFields(element, form, record);
+}
+
+}  // namespace
+
+void writeXml(const void* record, const Form& form, XmlWriter& out) {
+    if (form.toXml) return form.toXml(record, out);
+    if (!form.base) return writeFields({form.fields, form.fieldCount}, record, 0, out);
+    std::vector<Field> fields(form.base->fields, form.base->fields + form.base->fieldCount);
+    fields.insert(fields.end(), form.fields, form.fields + form.fieldCount);
+    writeFields(fields, record, 0, out);
+}
+
+bool readXml(XmlElement element, const Form& form, void* record) {
+    return readRecord(element, form, record) == Reading::complete;
+}
+
+void writeXmlList(const void* list, const ListAccess& access, const Form& form, XmlWriter& out) {
+    for (std::size_t i = 0; i < access.size(list); ++i) {
+        out.open(form.itemName);
+        writeXml(access.at(list, i), form, out);
+        out.close();
+    }
+}
+
+bool readXmlList(XmlElement element, const ListAccess& access, const Form& form, void* list) {
+    return readRecords(element, access, form, list) == Reading::complete;
+}
+
+}  // namespace quenor

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "dictionary/engine/Form.h"
+
+namespace quenor {
+
+/// Writes a struct's fields as attributes and children of the open element.
+void writeXml(const void* record, const Form& form, XmlWriter& out);
+
+/// Reads them back into a fresh struct. False when something required is missing or a value is damaged; the struct is
+/// then half filled and of no use. A missing number is 0, a missing text empty, a missing child leaves its field alone.
+bool readXml(XmlElement element, const Form& form, void* record);
+
+/// The same for a list of structs: one child element for each.
+void writeXmlList(const void* list, const ListAccess& access, const Form& form, XmlWriter& out);
+bool readXmlList(XmlElement element, const ListAccess& access, const Form& form, void* list);
+
+}  // namespace quenor

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "base/text/CharSet.h"
+
+namespace vexcore {
+
+using quenor::CharSet;
+
+}  // namespace vexcore

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "base/text/ErrorInfoHelper.h"
+
+namespace vexcore {
+
+using quenor::ErrorInfoHelper;
+
+}  // namespace vexcore

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "base/Settings.h"
+
+namespace vexcore {
+
+using quenor::Settings;
+
+}  // namespace vexcore

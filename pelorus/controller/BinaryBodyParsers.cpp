@@ -1,0 +1,141 @@
+#include "pelorus/controller/BinaryBodyParsers.h"
+
+#include "dictionary/engine/Bytes.h"
+#include "pelorus/domain/ComData.h"
+#include "pelorus/domain/DataBuffer.h"
+#include "pelorus/messages/EtCOMWriteData.h"
+#include "pelorus/messages/EtFileDataPack.h"
+#include "pelorus/messages/EtPTZOperation.h"
+#include "pelorus/messages/EtResult.h"
+
+namespace pelorus {
+
+using quenor::ByteReader;
+using quenor::ByteWriter;
+
+namespace {
+
+std::string_view bytesOf(const DataBuffer& block) { return {block.getData(), std::size_t(block.getLength())}; }
+
+template <class Message>
+void append(Message message, BodyList& messages) {
+    messages.push_back(std::make_unique<Message>(std::move(message)));
+}
+
+}  // namespace
+
+bool PTZOperationBodyParser::createCommandBody(const BodyList& messages, std::string& body) const {
+    const auto* operation = findDomain<EtPTZOperation>(messages);
+    if (!operation) return false;
+    const auto* result = findDomain<EtResult>(messages);
+    body = ByteWriter()
+               .write(result ? result->getCode() : 0)
+               .write(operation->getCameraId())
+               .writeCounted(operation->getPTZOperation())
+               .writeCounted(operation->getName())
+               .write(operation->getPTZId())
+               .bytes();
+    return true;
+}
+
+bool PTZOperationBodyParser::parseCommandBody(std::string_view body, BodyList& messages) const {
+    ByteReader in(body);
+    std::int32_t code = 0;
+    std::int32_t camera = 0;
+    std::int32_t unit = 1;  // older devices leave it out
+    std::string operation;
+    std::string name;
+    if (!in.read(code) || !in.read(camera) || !in.readCounted(operation) || !in.readCounted(name)) return false;
+    if (in.left() > 0 && !in.read(unit)) return false;
+    append(EtPTZOperation()
+               .setCameraId(camera)
+               .setPTZId(unit)
+               .setPTZOperation(operation.c_str())  // up to the first zero byte
+               .setName(name.c_str()),
+           messages);
+    append(EtResult(code), messages);
+    return true;
+}
+
+bool FileReadDataCommandBodyParser::createCommandBody(const BodyList& messages, std::string& body) const {
+    const auto* pack = findDomain<EtFileDataPack>(messages);
+    const auto* result = findDomain<EtResult>(messages);
+    if (!pack || !result) return false;
+    const std::string_view data = bytesOf(pack->getData());
+    body = ByteWriter()
+               .write(std::int32_t(data.size()))
+               .write(std::uint8_t(pack->getPackFlag()))
+               .write(result->getCode())
+               .writeBytes(data)
+               .bytes();
+    return true;
+}
+
+bool FileReadDataCommandBodyParser::parseCommandBody(std::string_view body, BodyList& messages) const {
+    ByteReader in(body);
+    std::uint32_t length = 0;
+    std::uint8_t flag = 0;
+    std::int32_t code = 0;
+    std::string bytes;
+    if (!in.read(length) || !in.read(flag) || !in.read(code) || !in.readBytes(length, bytes)) return false;
+    DataBuffer data;
+    data.setData(bytes.data(), int(bytes.size()));
+    append(EtFileDataPack().setData(data).setPackFlag(flag), messages);
+    append(EtResult(code), messages);
+    return true;
+}
+
+bool COMWriteDataCommandBodyParser::createCommandBody(const BodyList& messages, std::string& body) const {
+    const auto* write = findDomain<EtCOMWriteData>(messages);
+    if (!write || write->getComData().getDataLen() == 0) return false;
+    const ComData& data = write->getComData();
+    body = ByteWriter()
+               .writeCounted({data.getData(), std::size_t(data.getDataLen())})
+               .write(write->getComId())
+               .write(write->getComType())
+               .bytes();
+    return true;
+}
+
+bool COMWriteDataCommandBodyParser::parseCommandBody(std::string_view body, BodyList& messages) const {
+    ByteReader in(body);
+    std::string bytes;
+    std::int32_t port = 0;
+    std::int32_t type = 0;
+    if (!in.readCounted(bytes) || bytes.empty() || !in.read(port) || !in.read(type)) return false;
+    ComData data;
+    data.setData(bytes.data(), int(bytes.size()));
+    append(EtCOMWriteData().setComId(port).setComType(type).setComData(data), messages);
+    return true;
+}
+
+bool RemoteSnapshotRespBodyParser::createCommandBody(const BodyList& messages, std::string& body) const {
+    const auto* picture = findDomain<DataBuffer>(messages);
+    const auto* result = findDomain<EtResult>(messages);
+    if (!picture || !result || picture->getLength() == 0) return false;
+    body = ByteWriter()
+               .write(picture->getLength())
+               .write(result->getCode())
+               .writeBytes(bytesOf(*picture))
+               .bytes();
+    return true;
+}
+
+// A device that has no picture to give may say why.
+bool RemoteSnapshotRespBodyParser::parseCommandBody(std::string_view body, BodyList& messages) const {
+    ByteReader in(body);
+    std::uint32_t length = 0;
+    std::int32_t code = 0;
+    std::string bytes;
+    if (!in.read(length) || !in.read(code) || !in.readBytes(length, bytes)) return false;
+    DataBuffer picture;
+    if (picture.setData(bytes.data(), int(bytes.size()))) {
+        append(picture, messages);
+    } else if (code == 0) {
+        return false;
+    }
+    append(EtResult(code), messages);
+    return true;
+}
+
+}  // namespace pelorus

@@ -1,0 +1,34 @@
+#include "pelorus/controller/DeviceSessionCreator.h"
+
+#include "pelorus/controller/DeviceSessionManager.h"
+#include "pelorus/controller/TransferFactoryMap.h"
+
+namespace pelorus {
+namespace {
+
+constexpr int connections = 2;  // the factory's number
+constexpr int connectTimeoutMs = 3000;
+
+}  // namespace
+
+int createDeviceSession(const DeviceInfoEx& device, int receiveTimeoutMs, int& sessionId) {
+    std::unique_ptr<ITransfer> transfer;
+    if (const int result = createTransfer(device, connections, transfer, connectTimeoutMs)) return result;
+    const quenor::SafePointer<SDKSession> session(new SDKSession(device, std::move(transfer), receiveTimeoutMs));
+    if (const int result = session->logIn()) return result;
+    sessionId = DeviceSessionManager::getInstance().addSession(session);
+    return 0;
+}
+
+int destroyDeviceSession(int sessionId) {
+    return DeviceSessionManager::getInstance().removeSession(sessionId) ? 0 : -3;
+}
+
+int getSessionDevice(int sessionId, DeviceInfoEx& device) {
+    quenor::SafePointer<SDKSession> session;
+    if (!DeviceSessionManager::getInstance().findSession(sessionId, session)) return -3;
+    device = session->getDeviceInfo();
+    return 0;
+}
+
+}  // namespace pelorus

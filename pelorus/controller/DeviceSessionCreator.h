@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pelorus/messages/DeviceInfoEx.h"
+
+namespace pelorus {
+
+/// Connects to a device and logs in with its record's name and password. Controllers attach to the number that comes out.
+int createDeviceSession(const DeviceInfoEx& device, int receiveTimeoutMs, int& sessionId);
+
+/// Logs out and closes; -3 for an unknown number. Many sessions end faster together: see removeAllSessions() of the
+/// DeviceSessionManager.
+int destroyDeviceSession(int sessionId);
+
+/// The record that a session was made with; -3 for an unknown number.
+int getSessionDevice(int sessionId, DeviceInfoEx& device);
+
+}  // namespace pelorus

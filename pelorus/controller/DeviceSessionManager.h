@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <future>
+#include <map>
+
+#include "base/thread/GThread.h"
+#include "base/thread/QNMutex.h"
+#include "base/thread/SafePointer.h"
+#include "pelorus/controller/SDKSession.h"
+
+namespace pelorus {
+
+/// Knows every open session by a number, sends their heartbeats, and drops those whose device is gone. Heartbeats and
+/// log-outs run side by side, so a device that doesn't answer delays no other.
+class DeviceSessionManager {
+public:
+    static DeviceSessionManager& getInstance();
+
+    DeviceSessionManager();
+    ~DeviceSessionManager();
+    DeviceSessionManager(const DeviceSessionManager&) = delete;
+    DeviceSessionManager& operator=(const DeviceSessionManager&) = delete;
+
+    /// Gives the session's number, from 1 up and never used again.
+    int addSession(const quenor::SafePointer<SDKSession>& session);
+    bool findSession(int handle, quenor::SafePointer<SDKSession>& out);
+    /// The first session with the same address, port, user, password and device id.
+    bool findSession(const DeviceInfoEx& device, int& handle, quenor::SafePointer<SDKSession>& out);
+
+    /// Logs out and closes. False for an unknown number.
+    bool removeSession(int handle);
+    void removeAllSessions();
+
+    /// What a thread of the manager does every six seconds. Gives 0.
+    int runHeartbeatRound();
+
+private:
+    struct Entry {
+        quenor::SafePointer<SDKSession> session;
+        std::int64_t lastHeartbeat = 0;
+        std::future<int> heartbeat;
+    };
+    using Entries = std::map<int, Entry>;
+
+    static void end(Entries entries);
+
+    quenor::QNMutex lock_;
+    Entries sessions_;
+    int lastHandle_ = 0;
+    quenor::GThread heartbeatThread_;
+};
+
+}  // namespace pelorus

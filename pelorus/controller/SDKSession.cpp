@@ -1,0 +1,157 @@
+#include "pelorus/controller/SDKSession.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "base/text/PasswordField.h"
+#include "pelorus/controller/BinCommandParser.h"
+#include "pelorus/controller/CommandTable.h"
+#include "pelorus/controller/SDKCommandParser.h"
+#include "pelorus/messages/EtResult.h"
+#include "pelorus/messages/EtSessionId.h"
+#include "pelorus/messages/UserParam.h"
+
+namespace pelorus {
+namespace {
+
+constexpr int sendTimeoutMs = 3000;
+constexpr int foreignAnswers = 3;  // that are skipped before an exchange gives up
+
+}  // namespace
+
+SDKSession::SDKSession(DeviceInfoEx device, std::unique_ptr<ITransfer> transfer, int receiveTimeoutMs)
+    : device_(std::move(device)), transfer_(std::move(transfer)), receiveTimeoutMs_(receiveTimeoutMs) {}
+
+int SDKSession::logIn() {
+    BodyList reply;
+    if (const int result = sendUserParam(11001, reply)) return result;
+    for (const auto& message : reply) {
+        if (const auto* session = dynamic_cast<const EtSessionId*>(message.get())) {
+            sessionId_ = std::uint32_t(session->getSessionId());
+            return 0;
+        }
+    }
+    return -501;
+}
+
+int SDKSession::logOut() {
+    BodyList reply;
+    const int result = sendUserParam(11003, reply);
+    if (result == 0) sessionId_ = 0;
+    return result;
+}
+
+int SDKSession::sendUserParam(int commandId, BodyList& reply) {
+    std::string name;
+    std::string password;
+    if (!quenor::encodePasswordField(device_.getUserID(), name)) return -663;
+    if (!quenor::encodePasswordField(device_.getPassword(), password)) return -663;
+    BodyList request;
+    request.push_back(std::make_unique<UserParam>(UserParam().setUserName(name).setPassword(password)));
+    return execute(commandId, request, reply);
+}
+
+int SDKSession::sendHeartbeat() {
+    const quenor::QNMutexGuard guard(lock_);
+    BodyList request;
+    BodyList reply;
+    request.push_back(std::make_unique<EtSessionId>(std::int32_t(sessionId_)));
+    const int result = execute(11007, request, reply);
+    heartbeatFailures_ = result == 0 ? 0 : heartbeatFailures_ + 1;
+    return result;
+}
+
+void SDKSession::close() {
+    transfer_->interrupt();
+    const quenor::QNMutexGuard guard(lock_);
+    transfer_->close();
+}
+
+int SDKSession::execute(int commandId, const BodyList& request, BodyList& reply) {
+    const quenor::QNMutexGuard guard(lock_);
+    const SDKCommandHeadInfo head = nextHead(commandId);
+    const int result = sendCommand(head, request);
+    return result == 0 ? receiveResponse(head, reply) : result;
+}
+
+int SDKSession::send(int commandId, const BodyList& request) {
+    const quenor::QNMutexGuard guard(lock_);
+    return sendCommand(nextHead(commandId), request);
+}
+
+int SDKSession::executeBinary(int value, int commandId, const void* data, int length) {
+    BinCommandParam answer;
+    const std::string_view bytes(static_cast<const char*>(data), std::size_t(data ? std::max(length, 0) : 0));
+    const int result = exchangeBinary(commandId, {value, std::string(bytes)}, answer);
+    return result == 0 ? answer.value : result;
+}
+
+int SDKSession::executeBinary(int value, int commandId, void* buffer, int bufferLength, int& outLength) {
+    BinCommandParam answer;
+    if (const int result = exchangeBinary(commandId, {value, {}}, answer)) return result;
+    if (!buffer || bufferLength <= 0) answer.data.clear();
+    if (answer.data.size() > std::size_t(std::max(bufferLength, 0))) return -10;
+    outLength = int(answer.data.size());
+    if (outLength > 0) std::memcpy(buffer, answer.data.data(), answer.data.size());
+    return answer.value;
+}
+
+int SDKSession::exchangeBinary(int commandId, const BinCommandParam& request, BinCommandParam& answer) {
+    const quenor::QNMutexGuard guard(lock_);
+    SDKCommandHeadInfo head = nextHead(commandId);
+    std::string packet;
+    if (const int result = sendPacket(BinCommandParser::createCommand(head, request))) return result;
+    if (const int result = receiveAnswer(head, packet)) return result;
+    return BinCommandParser::parseCommand(packet, head, answer) ? 0 : -233;
+}
+
+SDKCommandHeadInfo SDKSession::nextHead(int commandId) const {
+    return {.sequence = nextCommandSequence(), .commandId = std::uint32_t(commandId), .sessionId = sessionId_};
+}
+
+int SDKSession::sendCommand(const SDKCommandHeadInfo& head, const BodyList& request) {
+    std::string packet;
+    return SDKCommandParser::createCommand(head, request, packet) ? sendPacket(packet) : -234;
+}
+
+int SDKSession::sendPacket(const std::string& packet) {
+    return noteBreak(transfer_->sendCommand(packet, {}, sendTimeoutMs));
+}
+
+int SDKSession::receiveResponse(const SDKCommandHeadInfo& request, BodyList& reply) {
+    std::string packet;
+    if (const int result = receiveAnswer(request, packet)) return result;
+    SDKCommandHeadInfo head;
+    BodyList messages;
+    if (!SDKCommandParser::parseCommand(packet, head, messages)) return -233;
+    int result = -501;
+    for (auto& message : messages) {
+        if (const auto* code = dynamic_cast<const EtResult*>(message.get())) result = code->getCode();
+        reply.push_back(std::move(message));
+    }
+    return result;
+}
+
+// Answers to earlier requests may still arrive, after their time.
+int SDKSession::receiveAnswer(const SDKCommandHeadInfo& request, std::string& packet) {
+    for (int skipped = 0; skipped <= foreignAnswers; ++skipped) {
+        quenor::Endpoint from;
+        if (const int result = noteBreak(transfer_->receiveCommand(packet, receiveTimeoutMs_, from))) return result;
+        const auto expected = findCommandResponse(int(request.commandId));
+        if (!expected) return -506;
+        SDKCommandHeadInfo head;
+        if (!head.read(packet)) return -233;
+        if (head.sessionId != request.sessionId || head.sequence != request.sequence) continue;
+        return int(head.commandId) == *expected ? 0 : -501;
+    }
+    return -501;
+}
+
+// A transfer closes when its connection has become useless.
+int SDKSession::noteBreak(int result) {
+    if (result != 0 && !transfer_->isOpen()) heartbeatFailures_ = 3;
+    return result;
+}
+
+}  // namespace pelorus

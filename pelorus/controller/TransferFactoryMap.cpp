@@ -1,0 +1,59 @@
+#include "pelorus/controller/TransferFactoryMap.h"
+
+#include <utility>
+
+#include "pelorus/controller/TCPTransfer.h"
+#include "pelorus/controller/UDPTransfer.h"
+
+namespace pelorus {
+namespace {
+
+template <class Transfer>
+std::unique_ptr<ITransfer> make(quenor::IPVersion version) {
+    return std::make_unique<Transfer>(version);
+}
+
+}  // namespace
+
+TransferFactoryMap::TransferFactoryMap() : factories_{{1, make<UDPTransfer>}, {2, make<TCPTransfer>}} {}
+
+TransferFactoryMap& TransferFactoryMap::getInstance() {
+    static TransferFactoryMap map;
+    return map;
+}
+
+void TransferFactoryMap::registerFactory(int protocol, ITransferFactory factory) {
+    const quenor::QNMutexGuard guard(lock_);
+    factories_[protocol] = std::move(factory);
+}
+
+void TransferFactoryMap::unregisterFactory(int protocol) {
+    const quenor::QNMutexGuard guard(lock_);
+    factories_.erase(protocol);
+}
+
+ITransferFactory TransferFactoryMap::findFactory(int protocol) {
+    const quenor::QNMutexGuard guard(lock_);
+    const auto found = factories_.find(protocol);
+    return found == factories_.end() ? nullptr : found->second;
+}
+
+std::vector<int> TransferFactoryMap::getProtocolIds() {
+    const quenor::QNMutexGuard guard(lock_);
+    std::vector<int> protocols;
+    for (const auto& [protocol, factory] : factories_) protocols.push_back(protocol);
+    return protocols;
+}
+
+int createTransfer(const DeviceInfoEx& device, int protocol, std::unique_ptr<ITransfer>& out, int timeoutMs) {
+    const ITransferFactory factory = TransferFactoryMap::getInstance().findFactory(protocol);
+    if (!factory) return -217;
+    const quenor::Endpoint address = toEndpoint(device.getDeviceAccessAddr());
+    auto transfer = factory(address.version);
+    if (const int result = transfer->open()) return result;
+    if (const int result = transfer->connectTimed(address, timeoutMs)) return result;
+    out = std::move(transfer);
+    return 0;
+}
+
+}  // namespace pelorus

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "pelorus/domain/DomainContainer.h"
+
+namespace pelorus {
+
+/// A row of the type table: what can be done with a message, single or list, without knowing its class.
+struct DomainType {
+    const quenor::Form* form;
+    std::unique_ptr<BaseDomain> (*make)();
+    std::unique_ptr<DomainContainer> (*makeList)();
+    void (*move)(BaseDomain& from, BaseDomain& to);
+    std::unique_ptr<BaseDomain> (*copy)(const BaseDomain& domain);
+    bool (*equal)(const BaseDomain& a, const BaseDomain& b);
+    bool byNumberOnly;  ///< its name on the wire belongs to another class
+};
+
+template <class Record>
+constexpr DomainType domainType(bool byNumberOnly) {
+    return {&Record::form, []() -> std::unique_ptr<BaseDomain> { return std::make_unique<Record>(); },
+            []() -> std::unique_ptr<DomainContainer> { return std::make_unique<DomainVectorContainer<Record>>(); },
+            [](BaseDomain& from, BaseDomain& to) { static_cast<Record&>(to) = std::move(static_cast<Record&>(from)); },
+            [](const BaseDomain& domain) -> std::unique_ptr<BaseDomain> {
+                return std::make_unique<Record>(static_cast<const Record&>(domain));
+            },
+            [](const BaseDomain& a, const BaseDomain& b) {
+                return static_cast<const Record&>(a) == static_cast<const Record&>(b);
+            },
+            byNumberOnly};
+}
+
+/// The rows of all entries that a factory makes. Produced.
+std::vector<std::span<const DomainType>> producedTypes();
+
+/// The names of all attributes that hold secrets. Produced.
+std::vector<std::string_view> secretNames();
+
+}  // namespace pelorus

@@ -1,0 +1,69 @@
+#include "platform/Clock.h"
+
+#include <algorithm>
+#include <atomic>
+#include <ctime>
+#include <mutex>
+
+namespace quenor {
+namespace {
+
+constexpr std::int64_t Second = 1'000'000;
+
+// What tests have added to the clocks. The steady one keeps it after the test, as it never goes back.
+std::atomic<std::int64_t> steadyShift{0};
+std::atomic<std::int64_t> wallShift{0};
+std::atomic<int> shifts{0};
+
+std::mutex zoneMutex;
+
+std::int64_t read(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return time.tv_sec * Second + time.tv_nsec / 1000;
+}
+
+}  // namespace
+
+std::int64_t Clock::steady() { return read(CLOCK_MONOTONIC) + steadyShift; }
+
+std::int64_t Clock::wall() { return read(CLOCK_REALTIME) + wallShift; }
+
+std::int64_t Clock::localWall() {
+    static std::mutex mutex;  // the C library has one too, but the thread sanitizer doesn't see it
+    const std::lock_guard guard(mutex);
+    tzset();  // localtime_r alone may miss that the user has chosen another zone
+    const std::int64_t now = wall();
+    const std::time_t seconds = now / Second;
+    std::tm fields;
+    localtime_r(&seconds, &fields);
+    return now + fields.tm_gmtoff * Second;
+}
+
+void Clock::sleep(std::int64_t duration) {
+    const std::int64_t end = steady() + duration;
+    for (std::int64_t left = duration; left > 0; left = end - steady()) {
+        const std::int64_t part = ClockShift::longestSleep(left);
+        const timespec time{part / Second, part % Second * 1000};
+        clock_nanosleep(CLOCK_MONOTONIC, 0, &time, nullptr);
+    }
+}
+
+ClockShift::ClockShift() { ++shifts; }
+
+ClockShift::~ClockShift() {
+    if (--shifts == 0) wallShift = 0;
+}
+
+void ClockShift::advance(std::int64_t microseconds) {
+    steadyShift += microseconds;
+    wallShift += microseconds;
+}
+
+void ClockShift::setWall(std::int64_t microseconds) { wallShift += microseconds - Clock::wall(); }
+
+std::int64_t ClockShift::longestSleep(std::int64_t remaining) {
+    return shifts == 0 ? remaining : std::min<std::int64_t>(remaining, 1000);
+}
+
+}  // namespace quenor

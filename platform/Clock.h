@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+
+namespace quenor {
+
+/// The clocks of the system, in microseconds.
+class Clock {
+public:
+    /// Time since the system started. It never goes back, so intervals are measured with it.
+    static std::int64_t steady();
+
+    /// Time since 1970, UTC. The user may set it.
+    static std::int64_t wall();
+
+    /// The same as the user's clock on the wall shows it: with time zone and daylight saving.
+    static std::int64_t localWall();
+
+    /// Suspends the calling thread. ThreadWaker has a sleep that another thread can end.
+    static void sleep(std::int64_t duration);
+};
+
+/// Lets a test move the clocks. Threads that went to sleep while it lives notice the change.
+class ClockShift {
+public:
+    ClockShift();
+    ~ClockShift();
+    ClockShift(const ClockShift&) = delete;
+    ClockShift& operator=(const ClockShift&) = delete;
+
+    /// Moves both clocks on.
+    void advance(std::int64_t microseconds);
+    void setWall(std::int64_t microseconds);
+
+    /// How long a thread may sleep before it looks at the clock again: the whole time, without a shift.
+    static std::int64_t longestSleep(std::int64_t remaining);
+};
+
+}  // namespace quenor

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace quenor {
+
+/// Text in a character set ("UTF-8", "CP936") as Unicode characters. U+FFFD stands for each byte that fits nowhere; a
+/// character set that the system doesn't know gives no text.
+std::u32string decodeText(const char* charSet, std::string_view text);
+
+/// Unicode characters in a character set. "?" stands for what it lacks.
+std::string encodeText(const char* charSet, std::u32string_view characters);
+
+}  // namespace quenor

@@ -1,0 +1,24 @@
+#include "platform/PollWaker.h"
+
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <system_error>
+
+namespace quenor {
+
+PollWaker::PollWaker() : handle_(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {
+    if (handle_ < 0) throw std::system_error(errno, std::generic_category(), "eventfd");
+}
+
+PollWaker::~PollWaker() { ::close(handle_); }
+
+void PollWaker::wake() { eventfd_write(handle_, 1); }
+
+void PollWaker::reset() {
+    eventfd_t count;
+    eventfd_read(handle_, &count);
+}
+
+}  // namespace quenor

@@ -1,0 +1,33 @@
+#include "platform/Thread.h"
+
+#include <pthread.h>
+#include <unistd.h>
+
+#include <system_error>
+#include <utility>
+
+namespace quenor {
+
+bool Thread::start(const std::string& name, std::function<void()> body) {
+    join();
+    try {
+        thread_ = std::thread([shownName = name.substr(0, 15), work = std::move(body)] {
+            pthread_setname_np(pthread_self(), shownName.c_str());
+            work();
+        });
+    } catch (const std::system_error&) {
+        return false;
+    }
+    return true;
+}
+
+void Thread::join() {
+    if (thread_.joinable()) thread_.join();
+}
+
+int Thread::currentId() {
+    static thread_local const int id = gettid();
+    return id;
+}
+
+}  // namespace quenor

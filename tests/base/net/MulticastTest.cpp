@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+
+#include "base/net/AddressTool.h"
+#include "base/net/NetInterfaceTool.h"
+#include "base/net/QNSocket.h"
+#include "platform/Process.h"
+
+namespace quenor {
+namespace {
+
+// Two adapters with addresses, cam0 and cam1, each wired to one without, and no route for groups.
+constexpr char adapters[] = R"(
+set -e
+ip link set lo up
+for n in 0 1; do
+    ip link add cam$n type veth peer name far$n
+    ip address add 10.1.$n.1/24 dev cam$n
+    ip address add fd00:$n::1/64 dev cam$n nodad
+    ip link set cam$n up
+    ip link set far$n up
+done
+exec "$@"
+)";
+
+/// Runs the present test once more in a network namespace of its own. True there, false for the test outside.
+bool isInNamespace() {
+    if (std::getenv("VEX_TEST_NAMESPACE")) return true;
+    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+    const std::string filter = std::string("--gtest_filter=") + test->test_suite_name() + '.' + test->name();
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+    EXPECT_EQ(
+        runProgram("unshare", {"-rnm", "env", "VEX_TEST_NAMESPACE=1", "sh", "-c", adapters, "sh", program, filter}), 0);
+    return false;
+}
+
+class MulticastTest : public testing::TestWithParam<IPVersion> {
+protected:
+    static std::string address(int adapter) {
+        const std::string number = std::to_string(adapter);
+        return GetParam() == IPVersion::v6 ? "fd00:" + number + "::1" : "10.1." + number + ".1";
+    }
+    const Endpoint group_{GetParam() == IPVersion::v6 ? "ff12::1" : "234.5.6.7", 31001, GetParam()};
+};
+
+INSTANTIATE_TEST_SUITE_P(, MulticastTest, testing::Values(IPVersion::v4, IPVersion::v6),
+                         [](const auto& test) { return test.param == IPVersion::v6 ? "IPv6" : "IPv4"; });
+
+TEST_P(MulticastTest, EachAdapterHasItsOwnMember) {
+    if (!isInNamespace()) return;
+    QNSocket receivers[]{{GetParam(), SocketType::datagram}, {GetParam(), SocketType::datagram}};
+    QNSocket bystander(GetParam(), SocketType::datagram);
+    ASSERT_TRUE(bystander.open() && bystander.setReuseAddress(true));
+    ASSERT_TRUE(bystander.bind(Endpoint::any(GetParam(), group_.port)));
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(receivers[i].open() && receivers[i].bindMulticast(group_, address(i)));
+
+    for (int i = 0; i < 2; ++i) {
+        QNSocket sender(GetParam(), SocketType::datagram);
+        ASSERT_TRUE(sender.open() && sender.bind({address(i), 0, GetParam()}) && sender.joinMulticastGroup(group_));
+        ASSERT_EQ(sender.sendTo("search", 6, group_), 6);
+        char data[16];
+        Endpoint from;
+        EXPECT_EQ(receivers[i].recvFrom(data, sizeof data, &from, 5000), 6);
+        EXPECT_EQ(from, *sender.getLocalAddress());
+        // For IPv6 the system asks only whether a socket has joined, not where.
+        const int other = receivers[1 - i].recvFrom(data, sizeof data, &from, 100);
+        EXPECT_EQ(other, GetParam() == IPVersion::v6 ? 6 : QNSocket::timedOut);
+    }
+    char data[16];
+    EXPECT_EQ(bystander.recvFrom(data, sizeof data, nullptr, 0), QNSocket::timedOut);
+}
+
+TEST(MulticastRouteTest, WithoutOneTheFirstEthernetAdapterIsTaken) {
+    if (!isInNamespace()) return;
+    const Endpoint group{"234.5.6.7", 31001};
+    QNSocket socket(IPVersion::v4, SocketType::datagram), receiver(IPVersion::v4, SocketType::datagram);
+    ASSERT_TRUE(receiver.open() && receiver.bindMulticast(group, "10.1.0.1"));
+    ASSERT_TRUE(socket.open());
+    EXPECT_FALSE(socket.joinMulticastGroup(group, "10.9.9.9"));
+    ASSERT_TRUE(socket.bindMulticast(group));
+    EXPECT_EQ(socket.sendTo("search", 6, group), 6);
+    char data[16];
+    EXPECT_EQ(receiver.recvFrom(data, sizeof data, nullptr, 5000), 6);
+}
+
+TEST(AdapterListTest, NamesEthernetAdaptersWithTheirAddresses) {
+    if (!isInNamespace()) return;
+    const auto names = NetInterfaceTool::getAdapterNames();
+    for (const char* name : {"cam0", "cam1", "far0", "far1"}) EXPECT_EQ(std::ranges::count(names, name), 1) << name;
+    EXPECT_EQ(std::ranges::count(names, "lo"), 0);
+    EXPECT_EQ(NetInterfaceTool::getAdapterIPList("cam1"), std::vector<std::string>{"10.1.1.1"});
+    EXPECT_TRUE(NetInterfaceTool::getAdapterIPList("far1").empty());
+    EXPECT_TRUE(NetInterfaceTool::getAdapterIPList("lo").empty());
+    EXPECT_EQ(localAddresses(IPVersion::v4), (std::vector<std::string>{"10.1.0.1", "10.1.1.1"}));
+}
+
+}  // namespace
+}  // namespace quenor

@@ -1,0 +1,71 @@
+#include "base/thread/Singlton.h"
+
+#include <gmock/gmock.h>
+
+#include <string>
+
+#include "base/thread/QNMutexChecker.h"
+#include "base/thread/QNMutexIDAlloc.h"
+#include "platform/Thread.h"
+#include "tests/base/log/DebugLines.h"
+
+namespace quenor {
+
+class Shared : public Singlton<Shared> {};
+
+namespace {
+
+/// What is reported while four threads ask for the instance at once. The first call tells of its creation.
+std::string askOnFourThreads() {
+    const DebugLines lines;
+    Shared* seen[4] = {};
+    {
+        Thread threads[4];
+        for (int i = 0; i < 4; ++i) threads[i].start("asks", [&seen, i] { seen[i] = Shared::getInstance(); });
+    }
+    EXPECT_THAT(seen, testing::Each(Shared::getInstance()));
+    return lines.get();
+}
+
+TEST(Singlton, ThreadsGetOneInstance) {
+    static const std::string first = askOnFourThreads();
+    EXPECT_THAT(first, testing::StartsWith("~~~~~~~~~~~~~~~~~~~~~~~~~~~create Instance(class quenor::Shared)\n"));
+    EXPECT_THAT(first, testing::EndsWith("\n~~~~~~~~~~~~~~~~~~~~~~~~~~~add Instance(class quenor::Shared)\n"));
+    EXPECT_EQ(askOnFourThreads(), "");
+}
+
+struct Member : ISinglton {
+    Member(std::string& order, char name) : order_(order), name_(name) {}
+    ~Member() override { order_ += name_; }
+    std::string& order_;
+    const char name_;
+};
+
+TEST(SingltonHolder, DeletesTheYoungestFirst) {
+    std::string order;
+    {
+        SingltonHolder holder;
+        for (const char name : {'A', 'B', 'C'}) holder.addInstance(std::make_unique<Member>(order, name));
+    }
+    EXPECT_EQ(order, "CBA");
+}
+
+TEST(QNMutexIDAlloc, HandsOutTheLowestFreeNumber) {
+    QNMutexIDAlloc ids;
+    for (int i = 0; i < 320; ++i) EXPECT_EQ(ids.allocate(), i);
+    EXPECT_EQ(ids.allocate(), 320);
+    ids.release(1);
+    EXPECT_EQ(ids.allocate(), 1);
+    EXPECT_EQ(ids.allocate(), 321);
+}
+
+TEST(QNMutexChecker, DoesNothingUnlessAProgramHangsOneIn) {
+    EXPECT_EQ(getQNMutexChecker(), NullQNMutexChecker::getInstance());
+    NullQNMutexChecker own;
+    EXPECT_EQ(setQNMutexChecker(&own), &own);
+    EXPECT_EQ(getQNMutexChecker(), &own);
+    setQNMutexChecker(nullptr);
+}
+
+}  // namespace
+}  // namespace quenor

@@ -1,0 +1,61 @@
+#include "base/time/DateTime.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "base/time/TimeStringConverter.h"
+#include "platform/Clock.h"
+
+namespace quenor {
+namespace {
+
+TEST(DateTime, SecondsAndFieldsAgreeOverLeapYearsAndCenturies) {
+    EXPECT_EQ(makeTime(1970, 1, 1, 0, 0, 0), 0u);
+    EXPECT_EQ(makeTime(2000, 2, 29, 23, 59, 59), 951'868'799u);
+    EXPECT_EQ(makeTime(2000, 2, 30, 0, 0, 0), 951'868'800u);
+    EXPECT_EQ(secondsToDateTime(951'868'800), (DateTime{2000, 3, 3, 1, 0, 0, 0, 0}));
+    EXPECT_EQ(secondsToDateTime(UINT32_MAX), (DateTime{2106, 2, 0, 7, 6, 28, 15, 0}));
+    for (std::uint64_t time = 0; time <= UINT32_MAX; time += 40'009) {
+        ASSERT_EQ(dateTimeToSeconds(secondsToDateTime(time)), time);
+    }
+}
+
+TEST(DateTime, LocalTimeFollowsZoneAndDaylightSaving) {
+    ClockShift clock;
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    clock.setWall(1'720'000'000ll * 1'000'000);  // 3 July 2024, 09:46:40 UTC
+    EXPECT_EQ(getLocalDateTime(), (DateTime{2024, 7, 3, 3, 11, 46, 40, 0}));
+    EXPECT_EQ(currentTimeText(), "2024-07-03 11:46:40");
+    EXPECT_EQ(currentTimeText(1), "07/03/2024 11:46:40");
+    setenv("TZ", "IST-5:30", 1);
+    EXPECT_EQ(currentTimeText(), "2024-07-03 15:16:40");
+    unsetenv("TZ");
+}
+
+TEST(TimeStringConverter, ReadsWhatItWrites) {
+    std::string text;
+    TimeStringConverter::toString(0, text);
+    EXPECT_EQ(text, "19700101000000");
+    std::uint32_t seconds = 1;
+    EXPECT_TRUE(TimeStringConverter::toTime("20120229235959", seconds));
+    EXPECT_EQ(secondsToString(seconds + 1), "20120301000000");
+    std::uint64_t milliseconds = 0;
+    EXPECT_TRUE(TimeStringConverter::toTimeMs("20120229235959042", milliseconds));
+    EXPECT_EQ(milliseconds, seconds * 1000ull + 42);
+    EXPECT_TRUE(TimeStringConverter::toTime("00000000000000", seconds));
+    EXPECT_EQ(seconds, 0u);
+}
+
+TEST(TimeStringConverter, RefusesOtherTexts) {
+    for (const char* text : {"", "2012022923595", "2012-2-29 23:59", "2012022923595x"}) {
+        std::uint32_t seconds = 7;
+        EXPECT_FALSE(TimeStringConverter::toTime(text, seconds)) << text;
+        EXPECT_EQ(seconds, 7u) << text;
+    }
+    std::uint64_t milliseconds = 0;
+    EXPECT_FALSE(TimeStringConverter::toTimeMs("20120229235959", milliseconds));
+}
+
+}  // namespace
+}  // namespace quenor

@@ -1,0 +1,196 @@
+#!/usr/bin/env python3
+"""Simulated cameras: they answer searches, logins and every command, keep what is set, and misbehave when told to.
+
+    python3 tests/device/device.py --key 0123456789abcdefghijklmnopqrstuvwxyz
+
+prints one line as soon as everything is open, and runs until its standard input (a pipe) closes or SIGTERM comes:
+
+    {"port": 40123, "devices": [{"id": "SIM-0001", "ip": "127.0.0.1", "port": 40123}]}
+
+It keeps what is written to it, and hands back what it has; any other command gets result 0 and no records. The words of
+Settings in camera.py are options: --user guard --password x --ip 127.0.0.5 --refusal -508 --session-seconds 30 ...
+
+Many at once: --count 200 (a free port each; with --port 30001 they share the port and count up the address instead),
+or --config FILE, a JSON list with an object for each device, of the same words as Settings has them (see demo.json).
+
+A device that changes its address moves there when this machine has the address, and otherwise stays reachable where it
+was. 127.0.0.0/8 is always there; in a network namespace, this gives it a whole range (in which nobody else may live):
+    ip route add local 192.168.64.0/18 dev lo
+Of several devices with one address the first is reached, the next when it has moved away; the group reaches all.
+
+Multicast: --adapter NAME (again for more; "all") joins the search group there. With --ttl 0 no answer leaves this
+machine. Without --adapter the program neither hears nor sends multicast.
+
+Requests: --log FILE ("-": standard output) gets one JSON line for each, in the order of their arrival:
+    {"device": "SIM-0001", "via": "tcp", "command": 11007, "session": 7, "sequence": 3, "head": "afaf..", "body": "..."}
+"via" is tcp, udp or group; "head" has the 24 bytes in hex, as has "body" when it is no text.
+
+Rules change how a device answers. One line is one rule: a command number, "*" for all commands, or "connect" for a new
+connection; then words; then the records of the answer. They come from --rule (again for more), from --script FILE,
+where indented lines continue the one before and "#" starts a comment, and while the program runs as lines on its
+standard input, each answered by {"rule": ...} or {"error": ...}. "@3" in front binds a rule to the fourth device.
+The newest rule that fits decides alone; "30521" with nothing behind it is an ordinary device again. Where a rule gives
+records, a result or a raw body, the device itself isn't asked: no login is checked and nothing changes.
+
+    30521 <DeviceId Id="B7"/>            these records, with result 0
+    31048 <DiskParamList/>               an empty list
+    30507 result=-505                    a result of its own; "bare" leaves the result out
+    30521 raw <Parameters><DeviceId      the body as it stands here
+    31041 <DataBuffer Size="3000000"/>   a picture of that size (or Hex="ffd8..."); 15019: <FileDataPack Flag="1" .../>
+    11007 silent                         no answer; "times=2": only for the next two, then as if there were no rule
+    *     delay=300                      milliseconds
+    32504 split=10 pause=50              pieces of 10 bytes with 50 ms between them
+    32504 cut                            half of the answer ("cut=30": 30 bytes), then nothing more on this connection
+    32504 close=30                       the same, but the connection closes; "close" alone closes without an answer
+    30521 stale=3                        three answers with older sequence numbers, then the right one
+    30521 number=30508                   a wrong answer number; "session=9": another session's word
+    30521 length                         a header that tells of 4 GB ("length=1000": 1,000 bytes), then the usual body
+    30521 deep                           XML nested 100,000 deep ("deep=300")
+    30521 garbage                        64 arbitrary bytes ("garbage=5000")
+    connect banner                       another protocol's greeting (banner="220 ready\\r\\n"), then silence
+
+The "connect" rules take silent, delay, banner, garbage and close. The line "announce" on standard input makes all
+devices announce themselves, as they do at the start and after a change of address.
+"""
+import argparse
+import asyncio
+import dataclasses
+import ipaddress
+import json
+import os
+import resource
+import signal
+import socket
+import stat
+import sys
+
+import network
+from behaviour import Rules
+from camera import Camera, Settings
+from wire import HEAD_SIZE, Cipher
+
+
+def read_arguments(words=None):
+    parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
+    parser.add_argument('--key', help='36 characters that cipher names and passwords; without it no login succeeds')
+    parser.add_argument('--count', type=int, default=1)
+    parser.add_argument('--config', help='JSON list of devices')
+    parser.add_argument('--adapter', action='append', default=[])
+    parser.add_argument('--ttl', type=int, default=1)
+    parser.add_argument('--log')
+    parser.add_argument('--script')
+    parser.add_argument('--rule', action='append', default=[])
+    settings = parser.add_argument_group('each device')
+    for field in dataclasses.fields(Settings):
+        if field.type is bool:
+            settings.add_argument('--' + field.name, action='store_true')
+        elif field.type is not list:
+            settings.add_argument('--' + field.name.replace('_', '-'), type=field.type, default=field.default)
+    return parser.parse_args(words)
+
+
+def list_settings(arguments):
+    """The settings of every device: the command line's, changed by the configuration file or counted up."""
+    names = [field.name for field in dataclasses.fields(Settings) if field.type is not list]
+    common = Settings(**{name: getattr(arguments, name) for name in names})
+    if arguments.config:
+        with open(arguments.config, encoding='utf-8') as file:
+            return [dataclasses.replace(common, **device) for device in json.load(file)]
+    return [number_settings(common, number) for number in range(arguments.count)]
+
+
+def number_settings(common, number):
+    start = common.id.rstrip('0123456789')
+    digits = common.id[len(start):]
+    address = ipaddress.ip_address(common.ip) + (number if common.port else 0)
+    mac = int(common.mac.replace(':', ''), 16) + number
+    return dataclasses.replace(common, ip=str(address), mac=mac.to_bytes(6, 'big').hex(':'),
+                               id=start + str(int(digits or 0) + number).zfill(len(digits)) if number else common.id)
+
+
+class Log:
+    """One JSON line for each request, to a file, to standard output or to nowhere."""
+
+    def __init__(self, target):
+        self.file = sys.stdout if target == '-' else open(target, 'w', encoding='utf-8') if target else None
+
+    def __call__(self, device, via, head, data):
+        if self.file:
+            header, body = data[:HEAD_SIZE], data[HEAD_SIZE:]
+            text = body.decode('utf-8', 'replace') if body.startswith(b'<') else body.hex()
+            print(json.dumps(dict(device=device, via=via, command=head.command, session=head.session,
+                                  sequence=head.sequence, head=header.hex(), body=text)), file=self.file, flush=True)
+
+
+def listen_to_input(stations, rules, stop):
+    """Takes rules from standard input and ends with it; only a pipe or socket counts, for a program in the background
+    may have none."""
+    if not (stat.S_ISFIFO(os.fstat(0).st_mode) or stat.S_ISSOCK(os.fstat(0).st_mode)):
+        return
+    rest = b''
+
+    def read():
+        nonlocal rest
+        data = os.read(0, 1 << 16)
+        if not data:
+            asyncio.get_running_loop().remove_reader(0)
+            stop.set()
+        *lines, rest = (rest + data).split(b'\n')
+        for line in lines:
+            obey(line.decode(), stations, rules)
+
+    asyncio.get_running_loop().add_reader(0, read)
+
+
+def obey(line, stations, rules):
+    try:
+        if line.strip() == 'announce':
+            for station in stations:
+                station.announce()
+        else:
+            rules.add(line)
+        print(json.dumps({'rule': line}), flush=True)
+    except ValueError as fault:
+        print(json.dumps({'error': f'{fault}: {line}'}), flush=True)
+
+
+async def run(arguments):
+    limit = resource.getrlimit(resource.RLIMIT_NOFILE)[1]
+    resource.setrlimit(resource.RLIMIT_NOFILE, (limit, limit))  # each device has two sockets and its clients'
+    cipher = Cipher(arguments.key) if arguments.key else None
+    rules, log, stop = Rules(), Log(arguments.log), asyncio.Event()
+    stations = []
+    for number, settings in enumerate(list_settings(arguments)):
+        rules.read('\n'.join(settings.script), number)
+        stations.append(network.Station(number, Camera(settings, cipher), rules, log, stations))
+        await stations[-1].settle()
+        if not stations[-1].home:
+            print(f'{settings.id}: {settings.ip}:{settings.port} is not free here; only the group reaches this device',
+                  file=sys.stderr)
+    if arguments.script:
+        with open(arguments.script, encoding='utf-8') as file:
+            rules.read(file.read())
+    for line in arguments.rule:
+        rules.add(line)
+    adapters = [index for index, name in socket.if_nameindex() if {name, 'all'} & set(arguments.adapter)]
+    if adapters:
+        for family, group in network.GROUPS.items():
+            try:
+                network.Group(family, adapters, arguments.ttl, stations)
+            except OSError as fault:
+                print(f'{group} is not joined: {fault}', file=sys.stderr)
+    for name in (signal.SIGTERM, signal.SIGINT):
+        asyncio.get_running_loop().add_signal_handler(name, stop.set)
+    listen_to_input(stations, rules, stop)
+    devices = [dict(id=station.camera.id, ip=station.camera.address, port=station.camera.port) for station in stations]
+    print(json.dumps({'port': devices[0]['port'], 'devices': devices}), flush=True)
+    for station in stations:
+        station.announce()
+    await stop.wait()
+
+
+if __name__ == '__main__':
+    try:
+        asyncio.run(run(read_arguments()))
+    except ValueError as wrong_option:
+        sys.exit(f'device.py: {wrong_option}')

@@ -1,0 +1,120 @@
+#include "pelorus/controller/DeviceSessionManager.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <functional>
+#include <thread>
+
+#include "pelorus/controller/BaseController.h"
+#include "pelorus/controller/DeviceSessionCreator.h"
+#include "platform/Clock.h"
+#include "tests/pelorus/controller/SimulatedDevice.h"
+
+namespace pelorus {
+namespace {
+
+using quenor::SafePointer;
+using std::chrono::milliseconds;
+using std::chrono::steady_clock;
+
+constexpr std::int64_t minute = 61'000'000;
+
+milliseconds timeOf(const std::function<void()>& action) {
+    const auto begin = steady_clock::now();
+    action();
+    return std::chrono::duration_cast<milliseconds>(steady_clock::now() - begin);
+}
+
+template <class Condition>
+bool comesTrue(Condition condition, milliseconds limit) {
+    for (const auto end = steady_clock::now() + limit; steady_clock::now() < end;) {
+        if (condition()) return true;
+        std::this_thread::sleep_for(milliseconds(10));
+    }
+    return condition();
+}
+
+class DeviceSessionManagerTest : public testing::Test {
+protected:
+    ~DeviceSessionManagerTest() override { manager_.removeAllSessions(); }
+
+    bool isKnown(int number) {
+        SafePointer<SDKSession> session;
+        return manager_.findSession(number, session);
+    }
+
+    quenor::ClockShift clock_;
+    DeviceSessionManager& manager_ = DeviceSessionManager::getInstance();
+};
+
+TEST_F(DeviceSessionManagerTest, DeadDevicesDelayNoOthers) {
+    constexpr int count = 200;
+    const SimulatedDevice devices(count);
+    for (int i = 0; i < count; ++i) {
+        int number = 0;
+        ASSERT_EQ(createDeviceSession(devices.record(i), 30'000, number), 0);
+    }
+    for (int i = 0; i < count; i += 10) devices.rule("@" + std::to_string(i) + " * silent");
+
+    const int before = devices.count(11007);
+    clock_.advance(minute);
+    EXPECT_LT(timeOf([&] { manager_.runHeartbeatRound(); }), milliseconds(1000));
+    EXPECT_TRUE(comesTrue([&] { return devices.count(11007) >= before + count; }, milliseconds(2000)));
+    EXPECT_LT(timeOf([&] { manager_.removeAllSessions(); }), milliseconds(2000));
+    EXPECT_EQ(devices.count(11003), count - count / 10) << "those that answer have been told";
+}
+
+TEST_F(DeviceSessionManagerTest, DropsASessionAfterThreeFailedHeartbeats) {
+    const SimulatedDevice devices(2);
+    int dead = 0;
+    int living = 0;
+    ASSERT_EQ(createDeviceSession(devices.record(0), 50, dead), 0);
+    ASSERT_EQ(createDeviceSession(devices.record(1), 5000, living), 0);
+    SafePointer<SDKSession> session;
+    ASSERT_TRUE(manager_.findSession(dead, session));
+    devices.rule("@0 11007 silent times=2");
+    const auto beat = [&](int heartbeats) {
+        clock_.advance(minute);
+        manager_.runHeartbeatRound();
+        ASSERT_TRUE(comesTrue([&] { return devices.count(11007) == heartbeats; }, milliseconds(2000)));
+        std::this_thread::sleep_for(milliseconds(100));  // until the answer is late
+    };
+    for (const int heartbeats : {2, 4, 6}) beat(heartbeats);
+    EXPECT_FALSE(session->isDead()) << "the third was a good one";
+    devices.rule("@0 11007 silent");
+    for (const int heartbeats : {8, 10, 12}) beat(heartbeats);
+    EXPECT_TRUE(session->isDead());
+    manager_.runHeartbeatRound();
+    EXPECT_FALSE(isKnown(dead));
+    EXPECT_TRUE(isKnown(living));
+    EXPECT_EQ(session->sendHeartbeat(), -4);
+}
+
+TEST_F(DeviceSessionManagerTest, FindsSessionsByNumberAndByDevice) {
+    const SimulatedDevice device;
+    int first = 0;
+    int second = 0;
+    ASSERT_EQ(createDeviceSession(device.record(), 5000, first), 0);
+    ASSERT_EQ(createDeviceSession(device.record(), 5000, second), 0);
+    EXPECT_EQ(second, first + 1);
+
+    int found = 0;
+    SafePointer<SDKSession> session;
+    EXPECT_TRUE(manager_.findSession(device.record(), found, session));
+    EXPECT_EQ(found, first);
+    EXPECT_FALSE(manager_.findSession(device.record().setPassword("other"), found, session));
+    DeviceInfoEx record;
+    EXPECT_EQ(getSessionDevice(second, record), 0);
+    EXPECT_EQ(record, device.record());
+    EXPECT_EQ(getSessionDevice(second + 1, record), -3);
+
+    BaseController controller;
+    EXPECT_EQ(controller.getSessionId(), -1);
+    EXPECT_TRUE(controller.attachSession(first));
+    EXPECT_FALSE(controller.attachSession(second + 1));
+    EXPECT_EQ(controller.getSessionId(), first);
+}
+
+}  // namespace
+}  // namespace pelorus

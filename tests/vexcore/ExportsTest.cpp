@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+#include <vector>
+
+namespace {
+
+/// Every symbol that the library offers, readable.
+std::vector<std::string> exports() {
+    std::vector<std::string> names;
+    std::FILE* symbols = popen("nm -DC --defined-only --format=posix '" VEXCORE_LIBRARY "'", "r");
+    char line[4096];
+    while (symbols != nullptr && std::fgets(line, sizeof line, symbols) != nullptr) names.emplace_back(line);
+    EXPECT_EQ(pclose(symbols), 0);
+    return names;
+}
+
+/// Whether a symbol is that function or belongs to that class.
+bool belongsTo(std::string symbol, const std::string& name) {
+    for (const char* kind : {"typeinfo for ", "typeinfo name for ", "vtable for "}) {
+        if (symbol.starts_with(kind)) symbol.erase(0, std::string(kind).size());
+    }
+    return symbol.starts_with(name) && std::string(":([ ").find(symbol[name.size()]) != std::string::npos;
+}
+
+}  // namespace
+
+TEST(Exports, AreWhatApplicationsMeet) {
+    // Whoever marks something else for export adds it here.
+    const std::vector<std::string> wanted = {
+        "quenor::CharSet",
+        "quenor::DebugPrintSettings",
+        "quenor::DebugPrinter",
+        "quenor::ErrorInfoHelper",
+        "quenor::QNRuntimeError",
+        "quenor::ReferenceRecord",
+        "quenor::Settings",
+        "quenor::pointeeName",
+        "quenor::reportSafePointer",
+        "vexcore::VexSdkVersion",
+    };
+    const std::vector<std::string> symbols = exports();
+    for (const std::string& symbol : symbols) {
+        EXPECT_TRUE(std::any_of(wanted.begin(), wanted.end(), [&](const auto& name) {
+            return belongsTo(symbol, name);
+        })) << symbol;
+    }
+    for (const std::string& name : wanted) {
+        EXPECT_TRUE(std::any_of(symbols.begin(), symbols.end(), [&](const auto& s) { return belongsTo(s, name); }))
+            << name << " is missing";
+    }
+}

@@ -1,0 +1,13 @@
+# Installs the library into a folder of its own, builds a small program against it as an application would, and runs it.
+set(folder ${build}/installed-test)
+file(REMOVE_RECURSE ${folder})
+
+function(run)
+    execute_process(COMMAND ${ARGN} COMMAND_ERROR_IS_FATAL ANY)
+endfunction()
+
+run(${CMAKE_COMMAND} --install ${build} --component vexcore --prefix ${folder}/prefix)
+run(${CMAKE_COMMAND} -S ${CMAKE_CURRENT_LIST_DIR} -B ${folder}/build -D CMAKE_CXX_COMPILER=${compiler}
+    -D CMAKE_PREFIX_PATH=${folder}/prefix)
+run(${CMAKE_COMMAND} --build ${folder}/build)
+run(${folder}/build/program)
