@@ -182,7 +182,9 @@ Reading readFields(XmlElement element, const Form& form, void* record) {
                 setAbsent(field, &in<char>(record, field));
             }
         }
-        if (reading == Reading::damaged) return reading;
+        // A list that lost an item would pass for the whole one, and be written back.
+        const bool isListCut = field.kind == Kind::records && reading != Reading::complete;
+        if (reading == Reading::damaged || isListCut) return reading;
         if (field.required && (!found || reading != Reading::complete)) {
             DebugPrinter::print(3, "%sXml::parseDomainXmlNode get %s failed \n", form.className, field.name);
             return Reading::incomplete;

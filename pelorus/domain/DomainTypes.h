@@ -22,7 +22,8 @@ struct DomainType {
 
 template <class Record>
 constexpr DomainType domainType(bool byNumberOnly) {
-    return {&Record::form, []() -> std::unique_ptr<BaseDomain> { return std::make_unique<Record>(); },
+    return {&Record::form,
+            []() -> std::unique_ptr<BaseDomain> { return std::make_unique<Record>(); },
             []() -> std::unique_ptr<DomainContainer> { return std::make_unique<DomainVectorContainer<Record>>(); },
             [](BaseDomain& from, BaseDomain& to) { static_cast<Record&>(to) = std::move(static_cast<Record&>(from)); },
             [](const BaseDomain& domain) -> std::unique_ptr<BaseDomain> {
