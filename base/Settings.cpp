@@ -3,7 +3,7 @@
 namespace quenor {
 
 Settings& Settings::instance() {
-    static Settings settings;
+    static Settings& settings = *new Settings;  // never destroyed, as others still read it when the process ends
     return settings;
 }
 

@@ -32,8 +32,8 @@ struct VEXCORE_API Settings {
     /// Largest body that a device may announce.
     std::size_t messageBytes = 64u << 20;
 
-    /// TLS to devices. A device must show a certificate signed by an authority in the CA file (keep one of your own: any
-    /// name that it signed is taken), or one whose SHA-256 fingerprint is listed (hexadecimal, colons allowed).
+    /// TLS to devices. A device must show a certificate signed by an authority in the CA file (keep one of your own:
+    /// any name that it signed is taken), or one whose SHA-256 fingerprint is listed (hexadecimal, colons allowed).
     std::string tlsCaFile;
     std::vector<std::string> tlsFingerprints;
     /// Off takes any certificate, so that whoever sits in between can read and change everything.

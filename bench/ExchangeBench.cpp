@@ -1,5 +1,5 @@
-// Exchanges of a small message with a device, beside a bare socket that sends and receives the same bytes with the same
-// peer.
+// Reading a device's id through the controller, beside a bare socket that sends and receives the same bytes with the
+// same peer.
 #include <arpa/inet.h>
 #include <benchmark/benchmark.h>
 #include <netinet/tcp.h>
@@ -11,7 +11,7 @@
 #include <thread>
 
 #include "pelorus/controller/SDKCommandParser.h"
-#include "pelorus/controller/SDKSession.h"
+#include "pelorus/controller/SDK_DeviceController.h"
 #include "pelorus/controller/TCPTransfer.h"
 #include "pelorus/messages/ChannelId.h"
 #include "pelorus/messages/DeviceId.h"
@@ -24,15 +24,11 @@ namespace {
 constexpr int readDeviceId = 30521;
 
 template <class... Messages>
-BodyList bodyOf(Messages... messages) {
+std::string packed(int commandId, const Messages&... messages) {
     BodyList body;
-    (body.push_back(std::make_unique<Messages>(std::move(messages))), ...);
-    return body;
-}
-
-std::string packed(int commandId, const BodyList& messages) {
+    (pushDomain(messages, body), ...);
     std::string packet;
-    SDKCommandParser::createCommand({.commandId = std::uint32_t(commandId)}, messages, packet);
+    SDKCommandParser::createCommand({.commandId = std::uint32_t(commandId)}, body, packet);
     return packet;
 }
 
@@ -52,8 +48,8 @@ public:
     }
 
     const sockaddr_in& address() const { return address_; }
-    const std::string request = packed(readDeviceId, bodyOf(ChannelId(1)));
-    const std::string answer = packed(readDeviceId + 1, bodyOf(EtResult(0), DeviceId("SIM-0001")));
+    const std::string request = packed(readDeviceId, ChannelId(-1));
+    const std::string answer = packed(readDeviceId + 1, EtResult(0), DeviceId("SIM-0001"));
 
 private:
     // A request comes in one piece here.
@@ -77,20 +73,21 @@ private:
     std::thread thread_;
 };
 
-void session(benchmark::State& state) {
+void controller(benchmark::State& state) {
     const Device device;
     auto transfer = std::make_unique<TCPTransfer>(quenor::IPVersion::v4);
     transfer->open();
     transfer->connectTimed({"127.0.0.1", ntohs(device.address().sin_port)}, 1000);
-    SDKSession session({}, std::move(transfer));
+    auto& manager = DeviceSessionManager::getInstance();
+    const int session = manager.addSession(quenor::SafePointer(new SDKSession({}, std::move(transfer))));
+    SDK_DeviceController controller;
+    controller.attachSession(session);
     for (auto _ : state) {
-        BodyList reply;
-        if (session.execute(readDeviceId, bodyOf(ChannelId(1)), reply) != 0 || !findDomain<DeviceId>(reply)) {
-            state.SkipWithError("no answer");
-        }
+        std::string id;
+        if (controller.getDeviceId(id) != 0) state.SkipWithError("no answer");
     }
     state.SetItemsProcessed(state.iterations());
-    session.close();
+    manager.removeSession(session);
 }
 
 void bareSocket(benchmark::State& state) {
@@ -108,7 +105,7 @@ void bareSocket(benchmark::State& state) {
     ::close(connection);
 }
 
-BENCHMARK(session)->UseRealTime()->Repetitions(5)->ReportAggregatesOnly();
+BENCHMARK(controller)->UseRealTime()->Repetitions(5)->ReportAggregatesOnly();
 BENCHMARK(bareSocket)->UseRealTime()->Repetitions(5)->ReportAggregatesOnly();
 
 }  // namespace

@@ -1,12 +1,13 @@
-// A body with 1,000 host networks, written and read, beside TinyXML printing and parsing the same text without messages.
+// A body with 1,000 host networks, written and read, beside TinyXML printing and parsing the same text without
+// messages.
 #include <benchmark/benchmark.h>
 #include <tinyxml.h>
 
 #include <string>
 
 #include "base/xml/XmlDocument.h"
-#include "pelorus/domain/DomainElement.h"
 #include "pelorus/domain/DomainContainer.h"
+#include "pelorus/domain/DomainElement.h"
 #include "pelorus/messages/HostNetwork.h"
 
 using namespace pelorus;
@@ -46,7 +47,8 @@ void messages(benchmark::State& state) {
         const std::string text = written(list);
         quenor::XmlDocument document;
         DomainVectorContainer<HostNetwork> read;
-        if (!document.parse(text) || !xmlNodeToDomain(document.root().firstChild(), read) || read.getItems().size() != 1000) {
+        if (!document.parse(text) || !xmlNodeToDomain(document.root().firstChild(), read) ||
+            read.getItems().size() != 1000) {
             state.SkipWithError("not read back");
         }
     }

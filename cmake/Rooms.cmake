@@ -38,3 +38,16 @@ function(room_tests folder)
     include(GoogleTest)
     gtest_discover_tests(${name} TEST_PREFIX "${folder}/" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 LABELS ${name})
 endfunction()
+
+# The C++ of a deliverable's entries in the dictionary, its headers in generated/${folder}. It is produced while CMake
+# configures, so that the build sees every file; a changed entry starts CMake anew.
+function(produce_messages deliverable folder sources)
+    file(GLOB entries CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/dictionary/${deliverable}/*.dict)
+    file(GLOB generator CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/dictionary/generate/*.py)
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${entries} ${generator})
+    execute_process(
+        COMMAND ${Python3_EXECUTABLE} ${PROJECT_SOURCE_DIR}/dictionary/generate/generate.py ${deliverable}
+            ${PROJECT_BINARY_DIR}/generated/${folder} ${entries}
+        OUTPUT_VARIABLE produced OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+    set(${sources} ${produced} PARENT_SCOPE)
+endfunction()

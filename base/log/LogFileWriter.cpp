@@ -20,8 +20,8 @@ void LogFileWriter::writeWithTime(const std::string& module, const std::string& 
     append(timeText + ",[" + module + "] " + message + "\n");
 }
 
-void LogFileWriter::writeWithSource(const std::string& sourceFile, int line, const std::string& module,
-                                    const std::string& message) const {
+void LogFileWriter::logWithSource(const std::string& sourceFile, int line, const std::string& module,
+                                  const std::string& message) const {
     append("[" + currentTimeText() + "] [" + fileNameOf(sourceFile) + "(" + std::to_string(line) + ")] [" + module +
            "] " + message + "\n");
 }
@@ -37,6 +37,16 @@ void LogFileWriter::append(const std::string& entry) const {
 void writeFileLog(const std::string& path, const std::string& module, const std::string& message, std::int64_t maxSize,
                   int fileCount) {
     LogFileWriter().configure(path, maxSize, fileCount).write(module, message);
+}
+
+void writeFileLogWithTime(const std::string& path, const std::string& module, const std::string& message,
+                          std::int64_t maxSize, int fileCount, const std::string& timeText) {
+    LogFileWriter().configure(path, maxSize, fileCount).writeWithTime(module, message, timeText);
+}
+
+void writeSourceFileLog(const std::string& path, const std::string& sourceFile, int line, const std::string& module,
+                        const std::string& message, std::int64_t maxSize, int fileCount) {
+    LogFileWriter().configure(path, maxSize, fileCount).logWithSource(sourceFile, line, module, message);
 }
 
 void writeBugLog(const std::string& message, const char* sourceFile, int line) {

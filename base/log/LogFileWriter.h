@@ -17,8 +17,8 @@ public:
     void write(const std::string& module, const std::string& message) const;
     void writeWithTime(const std::string& module, const std::string& message, const std::string& timeText) const;
     /// The form "[time] [file(line)] [module] message"; of the source file its name without folders.
-    void writeWithSource(const std::string& sourceFile, int line, const std::string& module,
-                         const std::string& message) const;
+    void logWithSource(const std::string& sourceFile, int line, const std::string& module,
+                       const std::string& message) const;
 
 private:
     void append(const std::string& entry) const;
@@ -26,9 +26,14 @@ private:
     std::optional<RotatingFile> file_;
 };
 
-/// One entry without a writer of one's own.
+// One entry without a writer of one's own, in each of the three forms.
+
 void writeFileLog(const std::string& path, const std::string& module, const std::string& message, std::int64_t maxSize,
                   int fileCount);
+void writeFileLogWithTime(const std::string& path, const std::string& module, const std::string& message,
+                          std::int64_t maxSize, int fileCount, const std::string& timeText);
+void writeSourceFileLog(const std::string& path, const std::string& sourceFile, int line, const std::string& module,
+                        const std::string& message, std::int64_t maxSize, int fileCount);
 
 /// Something that must not happen: an entry in "RecordBug.log" with the caller's place.
 void writeBugLog(const std::string& message, const char* sourceFile = __builtin_FILE(), int line = __builtin_LINE());

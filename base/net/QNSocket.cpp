@@ -43,13 +43,13 @@ bool QNSocket::open() {
 }
 
 void QNSocket::close() {
-    closeSsl();
     const int handle = handle_;
     setHandle(-1);
     if (handle >= 0) closeSocket(handle);
 }
 
 void QNSocket::setHandle(int handle) {
+    closeSsl();
     if (handle >= 0) adoptSocket(handle);
     const std::lock_guard guard(handleMutex_);
     handle_ = handle;
@@ -85,7 +85,10 @@ int QNSocket::waitFor(bool toWrite, int timeoutMs) {
     return count == 0 ? timedOut : 0;
 }
 
-int QNSocket::waitReadable(int timeoutMs) { return waitFor(false, timeoutMs); }
+int QNSocket::waitReadable(int timeoutMs) {
+    return ssl_ && ssl_->holdsData() && !interrupted_ ? 0 : waitFor(false, timeoutMs);
+}
+
 int QNSocket::waitWritable(int timeoutMs) { return waitFor(true, timeoutMs); }
 
 std::optional<Endpoint> QNSocket::getLocalAddress() {

@@ -59,7 +59,7 @@ public:
     /// Sends everything within the time-out (zero or less: no limit). The count is short when time ran out half-way:
     /// whoever sends messages must then give the connection up.
     int send(const void* data, int length, int timeoutMs);
-    /// Sends what fits without waiting.
+    /// Sends what fits without waiting. Over TLS, bytes that found no room must be sent again before any others.
     int sendNonBlocking(const void* data, int length);
     /// What has arrived, as soon as there is anything.
     int recv(void* data, int size, int timeoutMs);

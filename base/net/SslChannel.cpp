@@ -3,8 +3,10 @@
 #include <openssl/err.h>
 #include <openssl/ssl.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <new>
+#include <string_view>
 
 #include "base/log/DebugPrinter.h"
 #include "base/net/QNSocket.h"
@@ -12,6 +14,8 @@
 
 namespace quenor {
 namespace {
+
+constexpr std::size_t recordSize = 16'384;
 
 // OpenSSL's own socket layer raises SIGPIPE when the peer is gone, which would end the host program.
 
@@ -34,16 +38,15 @@ int readSocket(BIO* bio, char* data, int size) {
 long control(BIO*, int command, long, void*) { return command == BIO_CTRL_FLUSH ? 1 : 0; }
 
 const BIO_METHOD* socketMethod() {
-    static const std::unique_ptr<BIO_METHOD, decltype(&BIO_meth_free)> method = [] {
-        std::unique_ptr<BIO_METHOD, decltype(&BIO_meth_free)> made(
-            BIO_meth_new(BIO_get_new_index() | BIO_TYPE_SOURCE_SINK, "socket"), BIO_meth_free);
+    static const BIO_METHOD* const method = [] {  // never freed, as connections may live until the very end
+        BIO_METHOD* const made = BIO_meth_new(BIO_get_new_index() | BIO_TYPE_SOURCE_SINK, "socket");
         if (!made) throw std::bad_alloc();
-        BIO_meth_set_write(made.get(), writeSocket);
-        BIO_meth_set_read(made.get(), readSocket);
-        BIO_meth_set_ctrl(made.get(), control);
+        BIO_meth_set_write(made, writeSocket);
+        BIO_meth_set_read(made, readSocket);
+        BIO_meth_set_ctrl(made, control);
         return made;
     }();
-    return method.get();
+    return method;
 }
 
 // The check of certificates has its own line.
@@ -94,8 +97,19 @@ int SslChannel::read(void* data, int size) {
     return attempt([=](SSL* ssl) { return SSL_read(ssl, data, size); });
 }
 
+bool SslChannel::holdsData() const { return SSL_pending(ssl_.get()) > 0; }
+
+// OpenSSL keeps a record that found no room, and sends that one whatever it is given next.
 int SslChannel::write(const void* data, int length) {
-    return attempt([=](SSL* ssl) { return SSL_write(ssl, data, length); });
+    const std::string_view bytes(static_cast<const char*>(data), std::min(std::size_t(length), recordSize));
+    if (!bytes.starts_with(held_)) return QNSocket::failed;
+    const int result = attempt([bytes](SSL* ssl) { return SSL_write(ssl, bytes.data(), int(bytes.size())); });
+    if (result != QNSocket::wouldBlock) {
+        held_.clear();
+    } else if (held_.empty()) {
+        held_ = bytes;
+    }
+    return result;
 }
 
 }  // namespace quenor

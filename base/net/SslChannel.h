@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 struct ssl_ctx_st;
 struct ssl_st;
@@ -18,8 +19,11 @@ public:
 
     int handshake();
     int read(void* data, int size);
+    /// After wouldBlock the same bytes must come again; anything else fails.
     int write(const void* data, int length);
 
+    /// Whether a read gets something that has left the socket already.
+    bool holdsData() const;
     /// After wouldBlock: whether to wait for room to write, not for data. Either call may need either.
     bool waitsToWrite() const { return waitsToWrite_; }
     ssl_st* get() const { return ssl_.get(); }
@@ -31,6 +35,7 @@ private:
     int socket_;
     std::unique_ptr<ssl_st, void (*)(ssl_st*)> ssl_;
     bool waitsToWrite_ = false;
+    std::string held_;
 };
 
 }  // namespace quenor

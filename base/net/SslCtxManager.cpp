@@ -68,10 +68,13 @@ Context newClientContext(const Settings& settings) {
 
 }  // namespace
 
+// Connections may live until the very end of the process, so neither this nor OpenSSL cleans up before them.
 SslCtxManager& SslCtxManager::getInstance() {
-    static SslCtxManager manager;
+    static SslCtxManager& manager = *new SslCtxManager;
     return manager;
 }
+
+SslCtxManager::SslCtxManager() { OPENSSL_init_ssl(OPENSSL_INIT_NO_ATEXIT, nullptr); }
 
 Context SslCtxManager::getServerCtx() {
     const std::lock_guard guard(mutex_);

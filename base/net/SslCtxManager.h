@@ -32,6 +32,8 @@ public:
     void reload();
 
 private:
+    SslCtxManager();
+
     std::mutex mutex_;
     Context serverCtx_;
     Context clientCtx_;

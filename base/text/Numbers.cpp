@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <limits>
 
 namespace quenor {
@@ -12,6 +13,13 @@ std::string_view numberPart(std::string_view text) {
     text.remove_prefix(std::min(text.size(), text.find_first_not_of(" \t\r\n\v\f")));
     if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
     return text;
+}
+
+/// Of a number beyond the range of a double: whether it is too small, not too large.
+bool isTiny(std::string_view text) {
+    const std::size_t exponent = text.find_first_of("eE");
+    if (exponent != text.npos) return text.substr(exponent + 1).starts_with('-');
+    return text.find('.') < text.find_first_of("123456789");
 }
 
 template <class Number>
@@ -34,7 +42,8 @@ std::uint64_t leadingUnsigned(std::string_view text) {
 
 double leadingDecimal(std::string_view text) {
     const double value = leading<double>(text);
-    return value == value ? value : 0;
+    if (value != value) return 0;
+    return std::abs(value) == std::numeric_limits<double>::max() && isTiny(text) ? 0 : value;
 }
 
 std::int32_t leadingInt(std::string_view text) {
@@ -45,6 +54,7 @@ std::int32_t leadingInt(std::string_view text) {
 bool beginsWithNumber(std::string_view text) {
     text = numberPart(text);
     if (text.starts_with('-')) text.remove_prefix(1);
+    if (text.starts_with('.')) text.remove_prefix(1);
     return !text.empty() && text[0] >= '0' && text[0] <= '9';
 }
 

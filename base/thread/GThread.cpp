@@ -3,18 +3,17 @@
 #include <utility>
 
 #include "base/log/DebugPrinter.h"
-#include "base/log/LogFileWriter.h"
-#include "base/log/LogFolder.h"
 #include "base/log/Messages.h"
 #include "base/thread/SystemRunningFlag.h"
+#include "base/thread/WorkerReports.h"
 #include "platform/Program.h"
 
 namespace quenor {
 namespace {
 
-void writeThreadException(int level, const std::string& text) {
+void report(int level, const std::string& text) {
     DebugPrinter::print(level, "%s\n", text.c_str());
-    writeFileLog(getProgramDirectory() + "ThreadException.log", "ThreadException", text, 10'240, 1);
+    writeThreadException(text);
 }
 
 }  // namespace
@@ -30,8 +29,7 @@ GThread::GThread(function<int> body, const std::string& name, function<int> setu
 
 GThread::~GThread() {
     if (isRunning()) {
-        writeThreadException(3,
-                             "force stop thread(" + info_.getThreadName() + "," + std::to_string(getThreadId()) + ")");
+        report(3, "force stop thread(" + info_.getThreadName() + "," + std::to_string(getThreadId()) + ")");
     }
     stop();
 }
@@ -104,7 +102,7 @@ bool GThread::runStep(const function<int>& step, int threadId, const std::string
 }
 
 void GThread::logException(int threadId, const std::string& text) const {
-    writeThreadException(1, "thread(" + info_.getThreadName() + "," + std::to_string(threadId) + ") " + text);
+    report(1, "thread(" + info_.getThreadName() + "," + std::to_string(threadId) + ") " + text);
 }
 
 }  // namespace quenor

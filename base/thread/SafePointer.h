@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <utility>
 
 #include "base/log/DebugPrinter.h"
@@ -19,7 +20,7 @@ public:
     SafePointer() = default;
 
     /// Takes the object over. Make one safe pointer of an object, and copy that one.
-    explicit SafePointer(T* object) : pointer_(object) {
+    explicit SafePointer(T* object) : pointer_(object), object_(object) {
         if (!object) report("Construct from NULL original pointer");
         try {
             record_ = &ReferenceRecord::take(object, &deleteObject);
@@ -29,16 +30,22 @@ public:
         }
     }
 
-    SafePointer(const SafePointer& other) : pointer_(other.pointer_), record_(other.record_) {
-        if (!pointer_) report("Construct from NULL <T>pointer");
-        if (!record_->increment(pointer_)) reportReleased();
-    }
+    SafePointer(const SafePointer& other) : SafePointer(other, "Construct from NULL <T>pointer") {}
+
+    /// A pointer to a base of the object shares it with the others.
+    template <class U>
+    requires(!std::same_as<U, T> && std::convertible_to<U*, T*>) SafePointer(const SafePointer<U>& other)
+        : SafePointer(other, "Construct from NULL <U>pointer") {}
+
+    SafePointer(SafePointer&& other) noexcept
+        : pointer_(std::exchange(other.pointer_, nullptr)), object_(other.object_), record_(other.record_) {}
 
     SafePointer& operator=(const SafePointer& other) {
         if (this == &other) return *this;
         if (!other.pointer_) report("Assigned NULL <T>pointer");
         SafePointer old(other);  // taken first: this pointer may own the place where the other one lies
         std::swap(pointer_, old.pointer_);
+        std::swap(object_, old.object_);
         std::swap(record_, old.record_);
         if (!old.release()) throw QNRuntimeError(StaleRelease);
         return *this;
@@ -59,9 +66,21 @@ public:
     }
 
     bool isNull() const { return !pointer_; }
+    /// The object without a check, null for an empty pointer.
+    T* get() const { return pointer_; }
 
 private:
+    template <class U>
+    friend class SafePointer;
+
     static constexpr const char* StaleRelease = "not valid pointer in dec_reference";
+
+    template <class U>
+    SafePointer(const SafePointer<U>& other, const char* whenNull)
+        : pointer_(other.pointer_), object_(other.object_), record_(other.record_) {
+        if (!pointer_) report(whenNull);
+        if (!record_->increment(object_)) reportReleased();
+    }
 
     static void deleteObject(const void* object) { delete static_cast<const T*>(object); }
 
@@ -70,20 +89,20 @@ private:
     }
 
     [[noreturn, gnu::cold, gnu::noinline]] void reportReleased() const {
-        if (record_->getPointer() == pointer_) report("Already destructed 3");
+        if (record_->getPointer() == object_) report("Already destructed 3");
         throw QNRuntimeError("not valid pointer in inc_reference ");
     }
 
     /// Lets the object go; false when it was released before.
     bool release() {
-        T* const object = std::exchange(pointer_, nullptr);
-        if (!object) return true;
-        if (record_->getPointer() != object) return false;
+        if (!std::exchange(pointer_, nullptr)) return true;
+        if (record_->getPointer() != object_) return false;
         record_->decrement();
         return true;
     }
 
     T* pointer_ = nullptr;
+    const void* object_ = nullptr;  // as the record knows it: a base may lie elsewhere in the object
     ReferenceRecord* record_ = nullptr;
 };
 

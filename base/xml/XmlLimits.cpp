@@ -8,28 +8,64 @@
 namespace quenor {
 namespace {
 
+// The parser must never see an element where we see none. Where it has ways of its own to tell where something ends, a
+// text that makes use of them is refused; none of those is well-formed.
+
+constexpr std::size_t none = std::string_view::npos;
+constexpr std::string_view blanks = " \t\n\v\f\r";
+
+// It looks for each new attribute among all before it, so a few ten thousand in one element would keep it busy for
+// long.
+constexpr int attributesPerElement = 256;
+
 /// Behind the next occurrence of mark, or the end of the text.
 std::size_t behind(std::string_view text, std::size_t from, std::string_view mark) {
     const std::size_t found = text.find(mark, from);
-    return found == std::string_view::npos ? text.size() : found + mark.size();
+    return found == none ? text.size() : found + mark.size();
 }
 
-/// The closing ">" of a start tag; one inside a quoted value doesn't count.
-std::size_t endOfTag(std::string_view text, std::size_t from) {
-    char quote = 0;
+/// From an "&#" without its number the parser jumps to the next semicolon, over whatever stands between.
+bool hasBrokenReference(std::string_view text) {
+    for (std::size_t at = text.find("&#"); at != none; at = text.find("&#", at)) {
+        at += text.substr(at + 2).starts_with('x') ? 3 : 2;
+        at = text.find_first_not_of("0123456789ABCDEFabcdef", at);
+        if (at == none || text[at] != ';') return true;
+    }
+    return false;
+}
+
+/// The ">" that closes a start tag, or none.
+std::size_t endOfTag(std::string_view text, std::size_t at) {
     char last = 0;
-    for (std::size_t i = from; i < text.size(); ++i) {
-        const char c = text[i];
-        if (quote != 0) {
-            if (c == quote) quote = 0;
-        } else if (c == '>') {
-            return i;
-        } else if ((c == '"' || c == '\'') && last == '=') {
+    int attributes = 0;
+    for (; at < text.size(); ++at) {
+        const char c = text[at];
+        if (c == '>') return at;
+        if (c == '=' && ++attributes > attributesPerElement) return none;
+        if (c == '"' || c == '\'') {
+            const std::size_t closing = text.find(c, at + 1);
+            if (last != '=' || closing == none) return none;
+            if (hasBrokenReference(text.substr(at, closing - at))) return none;
+            at = closing;
+        }
+        if (blanks.find(c) == none) last = c;
+    }
+    return none;
+}
+
+/// In a declaration the parser knows a quote only behind some names. Without blanks in quotes that makes no difference.
+bool isPlainDeclaration(std::string_view text) {
+    char quote = 0;
+    for (const char c : text) {
+        if (c == quote) {
+            quote = 0;
+        } else if (quote != 0) {
+            if (c <= ' ' || c == '&') return false;
+        } else if (c == '"' || c == '\'') {
             quote = c;
         }
-        if (c != ' ' && c != '\t' && c != '\r' && c != '\n') last = c;
     }
-    return text.size();
+    return quote == 0;
 }
 
 bool startsName(std::string_view text, std::size_t at) {
@@ -44,28 +80,22 @@ bool isWithinXmlLimits(std::string_view text, const Settings& settings) {
     if (text.size() > settings.xmlBytes) return false;
     std::size_t elements = 0;
     std::size_t depth = 0;
-    for (std::size_t at = text.find('<'); at < text.size(); at = text.find('<', at)) {
-        const std::string_view rest = text.substr(at);
+    std::size_t at = 0;
+    for (std::size_t tag = text.find('<'); tag != none; tag = text.find('<', at)) {
+        if (hasBrokenReference(text.substr(at, tag - at))) return false;
+        const std::string_view rest = text.substr(tag);
         if (rest.starts_with("<!--")) {
-            at = behind(text, at + 4, "-->");
+            at = behind(text, tag + 4, "-->");
         } else if (rest.starts_with("<![CDATA[")) {
-            at = behind(text, at, "]]>");
-        } else if (rest.starts_with("</")) {
-            if (depth > 0) --depth;
-            at = behind(text, at, ">");
-        } else if (startsName(text, at + 1)) {
-            const std::size_t end = endOfTag(text, at + 1);
-            if (++elements > settings.xmlElements || ++depth > settings.xmlDepth) return false;
-            if (end < text.size() && text[end - 1] == '/') --depth;
-            at = end;
+            at = behind(text, tag, "]]>");
+        } else if (startsName(text, tag + 1)) {
+            at = endOfTag(text, tag + 1);
+            if (at == none || ++elements > settings.xmlElements || ++depth > settings.xmlDepth) return false;
+            if (text[at - 1] == '/') --depth;
         } else {
-            const std::size_t end = behind(text, at, ">");
-            // With a ">" inside quotes the parser might see another end than we do.
-            const std::string_view tag = text.substr(at, end - at);
-            if (std::count(tag.begin(), tag.end(), '"') % 2 != 0 || std::count(tag.begin(), tag.end(), '\'') % 2 != 0) {
-                return false;
-            }
-            at = end;
+            at = behind(text, tag, ">");
+            if (rest.starts_with("<?") && !isPlainDeclaration(text.substr(tag, at - tag))) return false;
+            if (rest.starts_with("</") && depth > 0) --depth;
         }
     }
     return true;

@@ -8,11 +8,21 @@ namespace {
 void appendEscaped(std::string& text, std::string_view value) {
     for (const char c : value) {
         switch (c) {
-            case '&': text += "&amp;"; break;
-            case '<': text += "&lt;"; break;
-            case '>': text += "&gt;"; break;
-            case '"': text += "&quot;"; break;
-            case '\'': text += "&apos;"; break;
+            case '&':
+                text += "&amp;";
+                break;
+            case '<':
+                text += "&lt;";
+                break;
+            case '>':
+                text += "&gt;";
+                break;
+            case '"':
+                text += "&quot;";
+                break;
+            case '\'':
+                text += "&apos;";
+                break;
             default:
                 if (static_cast<unsigned char>(c) >= ' ') {
                     text += c;

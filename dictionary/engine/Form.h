@@ -13,7 +13,18 @@ struct Form;
 
 /// How a field is held in memory; the travelling forms follow from it.
 enum class Kind : std::uint8_t {
-    boolean, i8, u8, i16, u16, i32, u32, i64, u64, f32, f64, text,
+    boolean,
+    i8,
+    u8,
+    i16,
+    u16,
+    i32,
+    u32,
+    i64,
+    u64,
+    f32,
+    f64,
+    text,
     record,    ///< another struct, by value
     records,   ///< a vector of structs
     values,    ///< a vector of numbers or texts
@@ -26,6 +37,7 @@ struct ListAccess {
     std::size_t (*size)(const void* list);
     const void* (*at)(const void* list, std::size_t index);
     void* (*append)(void* list);
+    void (*reserve)(void* list, std::size_t size);
     void (*shrink)(void* list, std::size_t size);
 };
 
@@ -36,6 +48,7 @@ inline constexpr ListAccess listAccess{
         return &(*static_cast<const std::vector<Record>*>(list))[index];
     },
     [](void* list) -> void* { return &static_cast<std::vector<Record>*>(list)->emplace_back(); },
+    [](void* list, std::size_t size) { static_cast<std::vector<Record>*>(list)->reserve(size); },
     [](void* list, std::size_t size) {
         auto& records = *static_cast<std::vector<Record>*>(list);
         records.erase(records.begin() + static_cast<std::ptrdiff_t>(size), records.end());
@@ -47,14 +60,18 @@ struct Field {
     const char* name;    ///< in the XML
     std::size_t offset;  ///< from the start of the struct
     Kind kind;
-    Kind item = Kind::i32;            ///< of values, valueSet and csv
-    const Form* form = nullptr;       ///< of record and records
-    const ListAccess* list = nullptr; ///< of records
-    std::uint16_t width = 0;          ///< of a text: its bytes in a binary body, the last one a zero; 0 is any length
-    std::int16_t absent = 0;          ///< the number when the attribute is missing
+    Kind item = Kind::i32;             ///< of values, valueSet and csv
+    const Form* form = nullptr;        ///< of record and records
+    const ListAccess* list = nullptr;  ///< of records
+    std::uint16_t width = 0;           ///< of a text: its longest and a closing zero; 0 is any length
+    bool cut = false;                  ///< a longer text loses its end, else it is refused
+    std::int16_t absent = 0;           ///< the number when the attribute is missing
     bool required = false;
     bool inXml = true;
-    const char* parent = nullptr;     ///< the attribute stands in this child element ("Region" or "Region/Edge")
+    const char* parent = nullptr;  ///< the attribute stands in this child element ("Region" or "Region/Edge")
+
+    const void* in(const void* record) const { return static_cast<const char*>(record) + offset; }
+    void* in(void* record) const { return static_cast<char*>(record) + offset; }
 };
 
 /// What the engine knows of a struct. Produced from its entry, one constant for each struct.
@@ -67,6 +84,7 @@ struct Form {
     const Form* base;  ///< its fields come first, on the same element
     const Field* fields;
     std::size_t fieldCount;
+    bool namedItems = false;  ///< a list takes only the elements of that name, else every child
     // A struct whose XML is written by hand has these two instead of fields.
     void (*toXml)(const void* record, XmlWriter& out) = nullptr;
     bool (*fromXml)(XmlElement element, void* record) = nullptr;

@@ -12,25 +12,6 @@
 namespace quenor {
 namespace {
 
-/// Calls use with a value of the type that kind stands for.
-template <class Use>
-void withType(Kind kind, Use use) {
-    switch (kind) {
-        case Kind::boolean: return use(bool{});
-        case Kind::i8: return use(std::int8_t{});
-        case Kind::u8: return use(std::uint8_t{});
-        case Kind::i16: return use(std::int16_t{});
-        case Kind::u16: return use(std::uint16_t{});
-        case Kind::i32: return use(std::int32_t{});
-        case Kind::u32: return use(std::uint32_t{});
-        case Kind::i64: return use(std::int64_t{});
-        case Kind::u64: return use(std::uint64_t{});
-        case Kind::f32: return use(float{});
-        case Kind::f64: return use(double{});
-        default: return use(std::string{});
-    }
-}
-
 std::string toText(const std::string& value) { return value; }
 std::string toText(bool value) { return value ? "true" : "false"; }
 
@@ -108,7 +89,12 @@ std::string valueToText(const void* value, const Field& field) {
 void textToValue(const std::string& text, const Field& field, void* value) {
     withType(field.kind == Kind::csv ? field.item : field.kind, [&]<class Value>(Value) {
         if (field.kind != Kind::csv) {
-            if (field.width == 0 || text.size() < field.width) *static_cast<Value*>(value) = fromText<Value>(text);
+            Value& member = *static_cast<Value*>(value);
+            if (field.width == 0 || text.size() < field.width) {
+                member = fromText<Value>(text);
+            } else if (field.cut) {
+                member = fromText<Value>(text.substr(0, field.width - 1u));
+            }
         } else if constexpr (!std::is_same_v<Value, bool>) {
             *static_cast<std::vector<Value>*>(value) = split<Value>(text);
         }
@@ -135,7 +121,8 @@ void appendValue(const std::string& text, const Field& field, void* list) {
         return;
     }
     if (field.item != Kind::text && field.item != Kind::boolean && !beginsWithNumber(text)) return;
-    withType(field.item, [&]<class Value>(Value) { static_cast<std::vector<Value>*>(list)->push_back(fromText<Value>(text)); });
+    withType(field.item,
+             [&]<class Value>(Value) { static_cast<std::vector<Value>*>(list)->push_back(fromText<Value>(text)); });
 }
 
 void clearValues(void* list, const Field& field) {

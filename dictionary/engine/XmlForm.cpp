@@ -16,16 +16,6 @@ namespace {
 /// Damaged data spoils the whole message. Something missing spoils its own struct and whoever requires that one.
 enum class Reading { complete, incomplete, damaged };
 
-template <class T>
-const T& in(const void* record, const Field& field) {
-    return *reinterpret_cast<const T*>(static_cast<const char*>(record) + field.offset);
-}
-
-template <class T>
-T& in(void* record, const Field& field) {
-    return *reinterpret_cast<T*>(static_cast<char*>(record) + field.offset);
-}
-
 /// The name of a list's items: "RaidLevelList" holds "RaidLevel".
 std::string itemName(const char* listName) {
     std::string name(listName);
@@ -49,7 +39,7 @@ bool isChild(Kind kind) {
 
 void writeValues(XmlWriter& out, const Field& field, const void* record) {
     const std::string name = itemName(field.name);
-    forEachValue(&in<char>(record, field), field, [&](const std::string& value) {
+    forEachValue(field.in(record), field, [&](const std::string& value) {
         out.open(name);
         out.attribute(name, value);
         out.close();
@@ -59,9 +49,9 @@ void writeValues(XmlWriter& out, const Field& field, const void* record) {
 void writeChild(XmlWriter& out, const Field& field, const void* record) {
     out.open(field.name);
     if (field.kind == Kind::record) {
-        writeXml(&in<char>(record, field), *field.form, out);
+        writeXml(field.in(record), *field.form, out);
     } else if (field.kind == Kind::records) {
-        writeXmlList(&in<char>(record, field), *field.list, *field.form, out);
+        writeXmlList(field.in(record), *field.list, *field.form, out);
     } else {
         writeValues(out, field, record);
     }
@@ -70,10 +60,10 @@ void writeChild(XmlWriter& out, const Field& field, const void* record) {
 
 void writeAttribute(XmlWriter& out, const Field& field, const void* record) {
     if (field.kind == Kind::text) {
-        const std::string& text = in<std::string>(record, field);
+        const std::string& text = *static_cast<const std::string*>(field.in(record));
         if (!text.empty() || !field.parent) out.attribute(field.name, text);  // a unit is left out when there is none
     } else {
-        out.attribute(field.name, valueToText(&in<char>(record, field), field));
+        out.attribute(field.name, valueToText(field.in(record), field));
     }
 }
 
@@ -113,8 +103,18 @@ void writeFields(std::span<const Field> fields, const void* record, std::size_t 
 
 Reading readRecord(XmlElement element, const Form& form, void* record);
 
+/// The element itself or the next one beside it that is an item of a list.
+XmlElement itemFrom(XmlElement element, const Form& form) {
+    while (form.namedItems && element && element.name() != form.itemName) element = element.next();
+    return element;
+}
+
 Reading readRecords(XmlElement element, const ListAccess& access, const Form& form, void* list) {
-    for (XmlElement item = element.firstChild(); item; item = item.next()) {
+    const XmlElement first = itemFrom(element.firstChild(), form);
+    std::size_t count = access.size(list);
+    for (XmlElement item = first; item; item = itemFrom(item.next(), form)) ++count;
+    access.reserve(list, count);  // a list that grows in steps takes three times as long
+    for (XmlElement item = first; item; item = itemFrom(item.next(), form)) {
         const Reading reading = readRecord(item, form, access.append(list));
         if (reading != Reading::complete) {
             access.shrink(list, access.size(list) - 1);
@@ -125,7 +125,7 @@ Reading readRecords(XmlElement element, const ListAccess& access, const Form& fo
 }
 
 Reading readChild(XmlElement child, const Field& field, void* record) {
-    void* value = &in<char>(record, field);
+    void* value = field.in(record);
     switch (field.kind) {
         case Kind::record:
             return readRecord(child, *field.form, value);
@@ -177,9 +177,9 @@ Reading readFields(XmlElement element, const Form& form, void* record) {
                                                          : XmlAttribute();
             found = bool(attribute);
             if (found) {
-                textToValue(attribute.value(), field, &in<char>(record, field));
+                textToValue(attribute.value(), field, field.in(record));
             } else {
-                setAbsent(field, &in<char>(record, field));
+                setAbsent(field, field.in(record));
             }
         }
         // A list that lost an item would pass for the whole one, and be written back.

@@ -19,9 +19,12 @@ def note(comment, indent=''):
     return f'{indent}/// {comment}\n' if comment else ''
 
 
+def accessor_names(field):
+    return field.words.get('get', 'get' + field.name), field.words.get('set', 'set' + field.name)
+
+
 def accessors(field, owner):
-    getter = field.words.get('get', 'get' + field.name)
-    setter = field.words.get('set', 'set' + field.name)
+    getter, setter = accessor_names(field)
     type_, member = member_type(field), field.name + '_'
     text = note(field.comment, '    ')
     if field.kind in NUMBERS:
@@ -53,6 +56,8 @@ def field_row(field, struct):
         row.append(f'.list = &quenor::listAccess<{field.type}>')
     if field.width:
         row.append(f'.width = {field.width}')
+    if 'cut' in field.words:
+        row.append('.cut = true')
     if 'absent' in field.words:
         row.append(f'.absent = {field.words["absent"]}')
     if 'required' in field.words:
@@ -74,13 +79,16 @@ def form(struct):
         if inner:  # the struct itself, seen as its base, is a child like any other
             rows = (f'    {{.name = "{struct.base}", .offset = 0, .kind = Kind::record, '
                     f'.form = &{struct.base}::form, .required = true}},\n') + rows
-        text = f'const quenor::Field {name}::fields[] = {{\n{rows}}};\n'
+        text = (f'struct __attribute__((visibility("hidden"))) {name}::Table {{\n'
+                f'    static constexpr quenor::Field fields[] = {{\n{rows}    }};\n}};\n')
     by_hand = 'by-hand' in struct.words
     row = [f'.className = "{name}"', f'.name = "{struct.wire_name}"', f'.listName = "{struct.list_name}"',
            f'.itemName = "{struct.words.get("item", name)}"', f'.number = {struct.number}',
            f'.base = {f"&{struct.base}::form" if struct.base and not inner else "nullptr"}',
-           f'.fields = {"fields" if struct.fields else "nullptr"}',
+           f'.fields = {"Table::fields" if struct.fields else "nullptr"}',
            f'.fieldCount = {len(struct.fields) + inner}']
+    if not struct.number:
+        row.append('.namedItems = true')
     if by_hand:
         row += [f'.toXml = quenor::toXmlByHand<{name}>', f'.fromXml = quenor::fromXmlByHand<{name}>']
     return text + f'const quenor::Form {name}::form{{{", ".join(row)}}};\n'

@@ -29,7 +29,7 @@ class Field:
 @dataclasses.dataclass
 class Struct:
     name: str
-    number: int
+    number: int               # 0 for a plain record, which no factory makes
     place: str
     file: str                 # the entry file's name without its ending
     words: dict
@@ -48,10 +48,10 @@ class Struct:
         return self.words.get('list') or self.wire_name + 'List'
 
 
-STRUCT = re.compile(r'struct (\w+) (\d+)((?: [\w-]+(?:=\w+)?)*?)(?: : (\w+)(?:\((.*)\))?)?$')
+STRUCT = re.compile(r'struct (\w+)(?: (\d+))?((?: [\w-]+(?:=\w+)?)*?)(?: : (\w+)(?:\((.*)\))?)?$')
 FIELD = re.compile(r'(?:(list|set|csv) +)?(\w+)(?: +(\d+))? +(\w+)((?: +=? *(?:"[^"]*"|[^\s"]+))*)$')
 STRUCT_WORDS = {'as', 'nested', 'by-number', 'by-hand', 'list', 'item', 'inner'}
-FIELD_WORDS = {'xml', 'absent', 'required', 'secret', 'noxml', 'get', 'set'}
+FIELD_WORDS = {'xml', 'absent', 'required', 'secret', 'noxml', 'cut', 'nocase', 'get', 'set'}
 
 
 def words_of(text, allowed, place):
@@ -75,7 +75,7 @@ def read_struct(text, place, file, comment):
         raise Mistake(f'{place}: not a struct: {text}')
     name, number, words, base, presets = found.groups()
     presets = dict(re.split(r'\s*=\s*', preset) for preset in re.split(r'\s*,\s*', presets)) if presets else {}
-    return Struct(name, int(number), place, file, words_of(words, STRUCT_WORDS, place), base or '', presets, comment)
+    return Struct(name, int(number or 0), place, file, words_of(words, STRUCT_WORDS, place), base or '', presets, comment)
 
 
 def read_field(text, place, comment):
@@ -120,7 +120,7 @@ def check(structs):
     by_name, by_number, by_wire_name = {}, {}, {}
     for struct in structs:
         keys = [(by_name, struct.name, 'name')]
-        if 'nested' not in struct.words:
+        if struct.number and 'nested' not in struct.words:
             keys.append((by_number, struct.number, 'number'))
             if 'by-number' not in struct.words:
                 keys.append((by_wire_name, struct.wire_name, 'name on the wire'))

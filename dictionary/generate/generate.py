@@ -11,9 +11,10 @@ import sys
 
 import entries
 import newer
+import older
 
 
-GENERATIONS = {'pelorus': newer}
+GENERATIONS = {'pelorus': newer, 'vexcore': older}
 
 
 def write(path, text):

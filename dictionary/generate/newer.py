@@ -1,5 +1,6 @@
 """The classes of the newer generation: messages with a type number, made by number and by name."""
 import cpp
+import entries
 
 HEADER = '''// Produced from dictionary/pelorus/{file}.dict: change the entry there.
 #pragma once
@@ -48,15 +49,14 @@ def constructors(struct):
 
 
 def header(struct, by_name):
-    from entries import uses
-    used = [by_name[name] for name in dict.fromkeys(uses(struct))]
+    used = [by_name[name] for name in dict.fromkeys(entries.uses(struct))]
     includes = ['#include "pelorus/domain/BaseDomain.h"\n'] + [include_of(other) for other in used]
     return HEADER.format(
         file=struct.file, name=struct.name, base=struct.base or 'BaseDomain', includes=''.join(sorted(includes)),
         note=cpp.note(struct.comment), constructors=constructors(struct),
         accessors=''.join(cpp.accessors(field, struct.name) for field in struct.fields),
         methods=''.join(cpp.note(comment, '    ') + f'    {text};\n' for text, comment in struct.methods),
-        table='    static const quenor::Field fields[];\n' if struct.fields else '', members=cpp.members(struct))
+        table='    struct Table;\n' if struct.fields else '', members=cpp.members(struct))
 
 
 def source(file, structs):
@@ -115,6 +115,8 @@ def produce(structs, by_name):
     """The text of every file by its name."""
     produced = {}
     for struct in structs:
+        if not struct.number:
+            raise entries.Mistake(f'{struct.place}: {struct.name} needs a type number')
         if 'by-hand' not in struct.words:
             produced[struct.name + '.h'] = header(struct, by_name)
     files = {}

@@ -1,6 +1,7 @@
 #include "pelorus/controller/BinaryBodyParsers.h"
 
 #include "dictionary/engine/Bytes.h"
+#include "pelorus/controller/Exchange.h"
 #include "pelorus/domain/ComData.h"
 #include "pelorus/domain/DataBuffer.h"
 #include "pelorus/messages/EtCOMWriteData.h"
@@ -15,11 +16,13 @@ using quenor::ByteWriter;
 
 namespace {
 
-std::string_view bytesOf(const DataBuffer& block) { return {block.getData(), std::size_t(block.getLength())}; }
+std::string_view bytesOf(const ByteBlock& block) { return {block.getData(), std::size_t(block.getLength())}; }
 
-template <class Message>
-void append(Message message, BodyList& messages) {
-    messages.push_back(std::make_unique<Message>(std::move(message)));
+template <class Block>
+Block blockOf(const std::string& bytes) {
+    Block block;
+    block.setData(bytes.data(), int(bytes.size()));
+    return block;
 }
 
 }  // namespace
@@ -42,18 +45,18 @@ bool PTZOperationBodyParser::parseCommandBody(std::string_view body, BodyList& m
     ByteReader in(body);
     std::int32_t code = 0;
     std::int32_t camera = 0;
-    std::int32_t unit = 1;  // older devices leave it out
+    std::int32_t unit = 1;  // it may be missing
     std::string operation;
     std::string name;
     if (!in.read(code) || !in.read(camera) || !in.readCounted(operation) || !in.readCounted(name)) return false;
     if (in.left() > 0 && !in.read(unit)) return false;
-    append(EtPTZOperation()
-               .setCameraId(camera)
-               .setPTZId(unit)
-               .setPTZOperation(operation.c_str())  // up to the first zero byte
-               .setName(name.c_str()),
-           messages);
-    append(EtResult(code), messages);
+    pushDomain(EtPTZOperation()
+                   .setCameraId(camera)
+                   .setPTZId(unit)
+                   .setPTZOperation(operation.c_str())  // up to the first zero byte
+                   .setName(name.c_str()),
+               messages);
+    pushDomain(EtResult(code), messages);
     return true;
 }
 
@@ -78,19 +81,16 @@ bool FileReadDataCommandBodyParser::parseCommandBody(std::string_view body, Body
     std::int32_t code = 0;
     std::string bytes;
     if (!in.read(length) || !in.read(flag) || !in.read(code) || !in.readBytes(length, bytes)) return false;
-    DataBuffer data;
-    data.setData(bytes.data(), int(bytes.size()));
-    append(EtFileDataPack().setData(data).setPackFlag(flag), messages);
-    append(EtResult(code), messages);
+    pushDomain(EtFileDataPack().setData(blockOf<DataBuffer>(bytes)).setPackFlag(flag), messages);
+    pushDomain(EtResult(code), messages);
     return true;
 }
 
 bool COMWriteDataCommandBodyParser::createCommandBody(const BodyList& messages, std::string& body) const {
     const auto* write = findDomain<EtCOMWriteData>(messages);
-    if (!write || write->getComData().getDataLen() == 0) return false;
-    const ComData& data = write->getComData();
+    if (!write || write->getComData().getLength() == 0) return false;
     body = ByteWriter()
-               .writeCounted({data.getData(), std::size_t(data.getDataLen())})
+               .writeCounted(bytesOf(write->getComData()))
                .write(write->getComId())
                .write(write->getComType())
                .bytes();
@@ -103,9 +103,7 @@ bool COMWriteDataCommandBodyParser::parseCommandBody(std::string_view body, Body
     std::int32_t port = 0;
     std::int32_t type = 0;
     if (!in.readCounted(bytes) || bytes.empty() || !in.read(port) || !in.read(type)) return false;
-    ComData data;
-    data.setData(bytes.data(), int(bytes.size()));
-    append(EtCOMWriteData().setComId(port).setComType(type).setComData(data), messages);
+    pushDomain(EtCOMWriteData().setComId(port).setComType(type).setComData(blockOf<ComData>(bytes)), messages);
     return true;
 }
 
@@ -113,11 +111,7 @@ bool RemoteSnapshotRespBodyParser::createCommandBody(const BodyList& messages, s
     const auto* picture = findDomain<DataBuffer>(messages);
     const auto* result = findDomain<EtResult>(messages);
     if (!picture || !result || picture->getLength() == 0) return false;
-    body = ByteWriter()
-               .write(picture->getLength())
-               .write(result->getCode())
-               .writeBytes(bytesOf(*picture))
-               .bytes();
+    body = ByteWriter().write(picture->getLength()).write(result->getCode()).writeBytes(bytesOf(*picture)).bytes();
     return true;
 }
 
@@ -128,13 +122,9 @@ bool RemoteSnapshotRespBodyParser::parseCommandBody(std::string_view body, BodyL
     std::int32_t code = 0;
     std::string bytes;
     if (!in.read(length) || !in.read(code) || !in.readBytes(length, bytes)) return false;
-    DataBuffer picture;
-    if (picture.setData(bytes.data(), int(bytes.size()))) {
-        append(picture, messages);
-    } else if (code == 0) {
-        return false;
-    }
-    append(EtResult(code), messages);
+    if (bytes.empty() && code == 0) return false;
+    if (!bytes.empty()) pushDomain(blockOf<DataBuffer>(bytes), messages);
+    pushDomain(EtResult(code), messages);
     return true;
 }
 

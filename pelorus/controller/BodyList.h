@@ -11,8 +11,8 @@ namespace pelorus {
 /// The messages in the body of a command, in their order there.
 using BodyList = std::vector<std::unique_ptr<BaseDomain>>;
 
-/// The first message of exactly that class, which may be a list; null when there is none. Numbers don't tell: two classes
-/// share one.
+/// The first message of exactly that class, which may be a list; null when there is none. Numbers don't tell: two
+/// classes share one.
 template <class Message>
 const Message* findDomain(const BodyList& body) {
     for (const auto& pointer : body) {

@@ -4,7 +4,8 @@
 
 namespace pelorus {
 
-/// Connects to a device and logs in with its record's name and password. Controllers attach to the number that comes out.
+/// Connects to a device and logs in with its record's name and password. Controllers attach to the number that comes
+/// out.
 int createDeviceSession(const DeviceInfoEx& device, int receiveTimeoutMs, int& sessionId);
 
 /// Logs out and closes; -3 for an unknown number. Many sessions end faster together: see removeAllSessions() of the

@@ -1,9 +1,8 @@
 #include "pelorus/controller/DeviceSessionManager.h"
 
 #include <chrono>
+#include <future>
 #include <tuple>
-#include <utility>
-#include <vector>
 
 #include "platform/Clock.h"
 
@@ -11,7 +10,6 @@ namespace pelorus {
 namespace {
 
 using Session = quenor::SafePointer<SDKSession>;
-using namespace std::chrono_literals;
 
 constexpr std::int64_t second = 1'000'000;
 constexpr std::int64_t heartbeatSeconds = 60;
@@ -19,10 +17,6 @@ constexpr std::int64_t heartbeatSeconds = 60;
 auto identity(const DeviceInfoEx& device) {
     return std::make_tuple(device.getDeviceAddr().getIP(), device.getDeviceAddr().getPORT(), device.getUserID(),
                            device.getDeviceID(), device.getPassword());
-}
-
-bool isRunning(const std::future<int>& task) {
-    return task.valid() && task.wait_for(0s) == std::future_status::timeout;
 }
 
 }  // namespace
@@ -45,7 +39,7 @@ DeviceSessionManager::~DeviceSessionManager() {
 int DeviceSessionManager::addSession(const Session& session) {
     heartbeatThread_.start();
     const quenor::QNMutexGuard guard(lock_);
-    sessions_.emplace(++lastHandle_, Entry{session, 0, {}});
+    sessions_.emplace(++lastHandle_, Entry{session, 0});
     return lastHandle_;
 }
 
@@ -69,52 +63,58 @@ bool DeviceSessionManager::findSession(const DeviceInfoEx& device, int& handle, 
 }
 
 bool DeviceSessionManager::removeSession(int handle) {
-    Entries removed;
+    std::vector<Session> removed;
     {
         const quenor::QNMutexGuard guard(lock_);
-        removed.insert(sessions_.extract(handle));
+        const auto found = sessions_.find(handle);
+        if (found == sessions_.end()) return false;
+        removed.push_back(found->second.session);
+        sessions_.erase(found);
     }
-    const bool known = !removed.empty();
-    end(std::move(removed));
-    return known;
+    end(removed);
+    return true;
 }
 
 void DeviceSessionManager::removeAllSessions() {
-    Entries removed;
+    std::vector<Session> removed;
     {
         const quenor::QNMutexGuard guard(lock_);
-        removed.swap(sessions_);
+        for (const auto& [handle, entry] : sessions_) removed.push_back(entry.session);
+        sessions_.clear();
     }
-    end(std::move(removed));
+    end(removed);
 }
 
-void DeviceSessionManager::end(Entries entries) {
+void DeviceSessionManager::end(const std::vector<Session>& sessions) {
     std::vector<std::future<int>> logOuts;
-    for (auto& [handle, entry] : entries) {
-        logOuts.push_back(std::async([session = entry.session] { return session->logOut(); }));
+    for (const Session& session : sessions) {
+        logOuts.push_back(std::async([session] { return session->logOut(); }));
     }
-    const auto limit = std::chrono::steady_clock::now() + 1s;
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
     for (const auto& logOut : logOuts) logOut.wait_until(limit);
-    for (auto& [handle, entry] : entries) entry.session->close();
+    for (const Session& session : sessions) session->close();
 }
 
 int DeviceSessionManager::runHeartbeatRound() {
     const std::int64_t now = quenor::Clock::steady() / second;
-    Entries dead;
+    std::vector<Session> dead;
     {
         const quenor::QNMutexGuard guard(lock_);
         for (auto next = sessions_.begin(); next != sessions_.end();) {
-            const auto current = next++;
-            auto& [session, lastHeartbeat, heartbeat] = current->second;
+            auto& [session, lastHeartbeat] = next->second;
             if (session->isDead()) {
-                dead.insert(sessions_.extract(current));
-            } else if (now - lastHeartbeat > heartbeatSeconds && !isRunning(heartbeat)) {
-                lastHeartbeat = now;
-                heartbeat = std::async([session] { return session->sendHeartbeat(); });
+                dead.push_back(session);
+                next = sessions_.erase(next);
+                continue;
             }
+            if (now - lastHeartbeat > heartbeatSeconds) {
+                lastHeartbeat = now;
+                session->startHeartbeat();
+            }
+            ++next;
         }
     }
-    for (auto& [handle, entry] : dead) entry.session->close();
+    for (const Session& session : dead) session->close();
     return 0;
 }
 

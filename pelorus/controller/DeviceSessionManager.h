@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <future>
 #include <map>
+#include <vector>
 
 #include "base/thread/GThread.h"
 #include "base/thread/QNMutex.h"
@@ -38,15 +38,13 @@ public:
 private:
     struct Entry {
         quenor::SafePointer<SDKSession> session;
-        std::int64_t lastHeartbeat = 0;
-        std::future<int> heartbeat;
+        std::int64_t lastHeartbeat;  // in seconds
     };
-    using Entries = std::map<int, Entry>;
 
-    static void end(Entries entries);
+    static void end(const std::vector<quenor::SafePointer<SDKSession>>& sessions);
 
     quenor::QNMutex lock_;
-    Entries sessions_;
+    std::map<int, Entry> sessions_;
     int lastHandle_ = 0;
     quenor::GThread heartbeatThread_;
 };

@@ -7,12 +7,17 @@ namespace pelorus {
 
 std::unique_ptr<ICommandBodyParser> createBodyParser(int commandId) {
     switch (commandId) {
-        case 14006: return std::make_unique<PTZOperationBodyParser>();
-        case 15020: return std::make_unique<FileReadDataCommandBodyParser>();
+        case 14006:
+            return std::make_unique<PTZOperationBodyParser>();
+        case 15020:
+            return std::make_unique<FileReadDataCommandBodyParser>();
         case 31026:
-        case 32743: return std::make_unique<RemoteSnapshotRespBodyParser>();
-        case 33019: return std::make_unique<COMWriteDataCommandBodyParser>();
-        default: return std::make_unique<SDKNormalXmlBodyParser>();
+        case 32743:
+            return std::make_unique<RemoteSnapshotRespBodyParser>();
+        case 33019:
+            return std::make_unique<COMWriteDataCommandBodyParser>();
+        default:
+            return std::make_unique<SDKNormalXmlBodyParser>();
     }
 }
 

@@ -8,8 +8,8 @@
 
 namespace pelorus {
 
-/// A socket that moves whole commands. One thread at a time uses it; only interrupt() is for any thread. Results are 0 or
-/// an error code, -4 when it isn't open. What else a socket can do, groups and TLS among it, getSocket() has.
+/// A socket that moves whole commands. One thread at a time uses it; only interrupt() is for any thread. Results are 0
+/// or an error code, -4 when it isn't open. What else a socket can do, groups and TLS among it, getSocket() has.
 class ITransfer {
 public:
     ITransfer(quenor::IPVersion version, quenor::SocketType type) : socket_(version, type) {}

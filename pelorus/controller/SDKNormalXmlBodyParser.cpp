@@ -10,6 +10,8 @@
 namespace pelorus {
 namespace {
 
+constexpr std::string_view declaration = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n";
+
 void trace(std::string_view text) {
     if (quenor::DebugPrintSettings::instance().getLevel() < 3) return;
     quenor::DebugPrinter::print(3, "%s \n", maskSecrets(text).c_str());
@@ -30,12 +32,15 @@ bool SDKNormalXmlBodyParser::createCommandBody(const BodyList& messages, std::st
     }
     xml.close();
     trace(xml.text());
-    body = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n" + xml.text();
+    body = declaration;
+    body += xml.text();
     return true;
 }
 
 bool SDKNormalXmlBodyParser::parseCommandBody(std::string_view body, BodyList& messages) const {
     trace(body);
+    if (body.starts_with(declaration))
+        body.remove_prefix(declaration.size());  // to parse it takes as long as a message
     quenor::XmlDocument document;
     if (!document.parse(body)) return false;
     for (auto element = document.root().firstChild(); element; element = element.next()) {

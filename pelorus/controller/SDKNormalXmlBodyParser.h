@@ -4,8 +4,8 @@
 
 namespace pelorus {
 
-/// The usual body: an XML document with an element for each message. Messages and elements without a name in the factory
-/// are passed over.
+/// The usual body: an XML document with an element for each message. Messages and elements without a name in the
+/// factory are passed over.
 class SDKNormalXmlBodyParser : public ICommandBodyParser {
 public:
     bool createCommandBody(const BodyList& messages, std::string& body) const override;

@@ -1,12 +1,13 @@
 #include "pelorus/controller/SDKSession.h"
 
 #include <algorithm>
-#include <cstring>
+#include <chrono>
 #include <utility>
 
-#include "base/text/PasswordField.h"
 #include "pelorus/controller/BinCommandParser.h"
 #include "pelorus/controller/CommandTable.h"
+#include "pelorus/controller/Exchange.h"
+#include "pelorus/controller/FieldProtection.h"
 #include "pelorus/controller/SDKCommandParser.h"
 #include "pelorus/messages/EtResult.h"
 #include "pelorus/messages/EtSessionId.h"
@@ -18,48 +19,38 @@ namespace {
 constexpr int sendTimeoutMs = 3000;
 constexpr int foreignAnswers = 3;  // that are skipped before an exchange gives up
 
+auto loginOf(const DeviceInfoEx& device) {
+    return enciphered(UserParam().setUserName(device.getUserID()).setPassword(device.getPassword()));
+}
+
 }  // namespace
 
 SDKSession::SDKSession(DeviceInfoEx device, std::unique_ptr<ITransfer> transfer, int receiveTimeoutMs)
     : device_(std::move(device)), transfer_(std::move(transfer)), receiveTimeoutMs_(receiveTimeoutMs) {}
 
 int SDKSession::logIn() {
-    BodyList reply;
-    if (const int result = sendUserParam(11001, reply)) return result;
-    for (const auto& message : reply) {
-        if (const auto* session = dynamic_cast<const EtSessionId*>(message.get())) {
-            sessionId_ = std::uint32_t(session->getSessionId());
-            return 0;
-        }
-    }
-    return -501;
+    EtSessionId answer;
+    const int result = sendQuery(this, 11001, {loginOf(device_)}, answer);
+    if (result == 0) sessionId_ = std::uint32_t(answer.getSessionId());
+    return result;
 }
 
 int SDKSession::logOut() {
-    BodyList reply;
-    const int result = sendUserParam(11003, reply);
+    const int result = sendRequest(this, 11003, {loginOf(device_)});
     if (result == 0) sessionId_ = 0;
     return result;
 }
 
-int SDKSession::sendUserParam(int commandId, BodyList& reply) {
-    std::string name;
-    std::string password;
-    if (!quenor::encodePasswordField(device_.getUserID(), name)) return -663;
-    if (!quenor::encodePasswordField(device_.getPassword(), password)) return -663;
-    BodyList request;
-    request.push_back(std::make_unique<UserParam>(UserParam().setUserName(name).setPassword(password)));
-    return execute(commandId, request, reply);
-}
-
 int SDKSession::sendHeartbeat() {
     const quenor::QNMutexGuard guard(lock_);
-    BodyList request;
-    BodyList reply;
-    request.push_back(std::make_unique<EtSessionId>(std::int32_t(sessionId_)));
-    const int result = execute(11007, request, reply);
+    const int result = sendRequest(this, 11007, {EtSessionId(std::int32_t(sessionId_))});
     heartbeatFailures_ = result == 0 ? 0 : heartbeatFailures_ + 1;
     return result;
+}
+
+void SDKSession::startHeartbeat() {
+    if (heartbeat_.valid() && heartbeat_.wait_for(std::chrono::seconds(0)) == std::future_status::timeout) return;
+    heartbeat_ = std::async([this] { return sendHeartbeat(); });
 }
 
 void SDKSession::close() {
@@ -91,9 +82,9 @@ int SDKSession::executeBinary(int value, int commandId, void* buffer, int buffer
     BinCommandParam answer;
     if (const int result = exchangeBinary(commandId, {value, {}}, answer)) return result;
     if (!buffer || bufferLength <= 0) answer.data.clear();
-    if (answer.data.size() > std::size_t(std::max(bufferLength, 0))) return -10;
+    if (answer.data.size() > std::size_t(bufferLength)) return -10;
     outLength = int(answer.data.size());
-    if (outLength > 0) std::memcpy(buffer, answer.data.data(), answer.data.size());
+    std::ranges::copy(answer.data, static_cast<char*>(buffer));
     return answer.value;
 }
 

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <future>
 #include <memory>
 #include <string>
 
@@ -15,11 +16,12 @@ namespace pelorus {
 struct BinCommandParam;
 struct SDKCommandHeadInfo;
 
-/// The connection to one device that its controllers talk over. Any thread may use it; exchanges never interleave. Results
-/// are 0, an error code of ours, or whatever code the device gave.
+/// The connection to one device that its controllers talk over. Any thread may use it; exchanges never interleave.
+/// Results are 0, an error code of ours, or whatever code the device gave.
 class SDKSession {
 public:
     SDKSession(DeviceInfoEx device, std::unique_ptr<ITransfer> transfer, int receiveTimeoutMs = 5000);
+    ~SDKSession() { transfer_->interrupt(); }  // a heartbeat may wait
 
     /// With the name and password of the device record; -663 when they can't be enciphered.
     int logIn();
@@ -37,6 +39,8 @@ public:
 
     /// Tells the device that the session is still needed.
     int sendHeartbeat();
+    /// The same on a thread of its own, unless the last one still waits for its answer.
+    void startHeartbeat();
     /// Whether the connection broke or three heartbeats in a row have failed.
     bool isDead() const { return heartbeatFailures_ >= 3; }
 
@@ -49,7 +53,6 @@ public:
 
 private:
     SDKCommandHeadInfo nextHead(int commandId) const;
-    int sendUserParam(int commandId, BodyList& reply);
     int sendPacket(const std::string& packet);
     int sendCommand(const SDKCommandHeadInfo& head, const BodyList& request);
     int receiveAnswer(const SDKCommandHeadInfo& request, std::string& packet);
@@ -63,6 +66,7 @@ private:
     quenor::QNMutex lock_;
     std::atomic<std::uint32_t> sessionId_{0};
     std::atomic<int> heartbeatFailures_{0};
+    std::future<int> heartbeat_;
 };
 
 }  // namespace pelorus

@@ -4,8 +4,9 @@
 
 namespace pelorus {
 
-/// Commands over a connection. One that comes in pieces is put together, over several calls if need be. Once the bytes on
-/// the connection can't be told apart any more, it closes: a command was sent in part, or something came that is none.
+/// Commands over a connection. One that comes in pieces is put together, over several calls if need be. Once the bytes
+/// on the connection can't be told apart any more, it closes: a command was sent in part, or something came that is
+/// none.
 class TCPTransfer : public ITransfer {
 public:
     explicit TCPTransfer(quenor::IPVersion version) : ITransfer(version, quenor::SocketType::stream) {}

@@ -30,16 +30,10 @@ bool belongsTo(std::string symbol, const std::string& name) {
 TEST(Exports, AreWhatApplicationsMeet) {
     // Whoever marks something else for export adds it here.
     const std::vector<std::string> wanted = {
-        "quenor::CharSet",
-        "quenor::DebugPrintSettings",
-        "quenor::DebugPrinter",
-        "quenor::ErrorInfoHelper",
-        "quenor::QNRuntimeError",
-        "quenor::ReferenceRecord",
-        "quenor::Settings",
-        "quenor::pointeeName",
-        "quenor::reportSafePointer",
-        "vexcore::VexSdkVersion",
+        "quenor::CharSet",           "quenor::DebugPrintSettings", "quenor::DebugPrinter",  "quenor::ErrorInfoHelper",
+        "quenor::QNRuntimeError",    "quenor::ReferenceRecord",    "quenor::Settings",      "quenor::pointeeName",
+        "quenor::reportSafePointer", "vexcore::DeviceInfo",        "vexcore::DeviceInfoEx", "vexcore::HostNetwork",
+        "vexcore::InetAddr",         "vexcore::RS485Device",       "vexcore::TimeStruct",   "vexcore::VexSdkVersion",
     };
     const std::vector<std::string> symbols = exports();
     for (const std::string& symbol : symbols) {

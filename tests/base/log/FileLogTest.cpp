@@ -73,7 +73,7 @@ TEST_F(FileLog, LosesNoEntryOfSeveralThreads) {
                     if (t % 2 == 0) {
                         logger.log(message, 1);
                     } else {
-                        writeFileLog(path_, "DEBUG", message, 20'000, 50);
+                        writeFileLog(path_, "DEBUG", message, 5000, 50);
                     }
                 }
             });
@@ -101,9 +101,9 @@ TEST_F(FileLog, WritesTimeModuleAndMessage) {
         EXPECT_EQ(lines.get(), "Logger is not inition,now,[Search] too early\n");
     }
     writer.configure(path_, 1000, 1);
-    writer.writeWithTime("Search", "started", "now");
+    writeFileLogWithTime(path_, "Search", "started", 1000, 1, "now");
     writer.write("Search", "100%s");
-    writer.writeWithSource("c:\\src\\main.cpp", 120, "Search", "ended");
+    writeSourceFileLog(path_, "c:\\src\\main.cpp", 120, "Search", "ended", 1000, 1);
     EXPECT_THAT(read(path_), MatchesRegex("now,\\[Search\\] started\n" + digitalTime + ",\\[Search\\] 100%s\n\\[" +
                                           digitalTime + "\\] \\[main.cpp\\(120\\)\\] \\[Search\\] ended\n"));
     EXPECT_EQ(fileNameOf("main.cpp"), "main.cpp");

@@ -112,6 +112,16 @@ TEST_P(ConnectionTest, WouldBlockKillsNothing) {
     EXPECT_STREQ(data_, "<hello>");
 }
 
+TEST_P(ConnectionTest, AWaitSeesWhatTheLastReadLeft) {
+    const Peer peer(this->peer("printf ab; sleep 30"));
+    connect(peer);
+    EXPECT_EQ(socket_.waitReadable(longMs), 0);
+    EXPECT_EQ(socket_.recv(data_, 1, longMs), 1);
+    EXPECT_EQ(socket_.waitReadable(0), 0);
+    EXPECT_EQ(socket_.recv(data_, 1, longMs), 1);
+    EXPECT_EQ(socket_.waitReadable(0), QNSocket::timedOut);
+}
+
 TEST_P(ConnectionTest, SendingMuchGivesAnEchoOfAllOfIt) {
     const Peer peer(this->peer("cat"));
     connect(peer);

@@ -153,5 +153,19 @@ TEST(TlsTest, ASilentCallerEndsAnAcceptWithItsTimeOut) {
     EXPECT_LT(steady_clock::now() - begin, milliseconds(5000));
 }
 
+TEST(TlsTest, AMessageThatFoundNoRoomIsNotSentInPlaceOfTheNext) {
+    TlsSettings settings;
+    Settings::instance().tlsCaFile = certificates().authority;
+    settings.apply();
+    const Peer device(Peer::tls(certificates().device, "sleep 1; tr -d x"));
+    QNSocket socket(IPVersion::v4, SocketType::stream);
+    ASSERT_TRUE(socket.open() && socket.connect(device.address(), 20'000) && socket.sslConnect());
+    const std::string first(1000, 'x'), next(1000, 'y');
+    while (socket.sendNonBlocking(first.data(), 1000) > 0) continue;
+    EXPECT_EQ(socket.send(next.data(), 1000, 20'000), QNSocket::failed);
+    EXPECT_EQ(socket.send(first.data(), 1000, 20'000), 1000);
+    EXPECT_EQ(socket.send(next.data(), 1000, 20'000), 1000);
+}
+
 }  // namespace
 }  // namespace quenor

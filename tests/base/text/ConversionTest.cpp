@@ -34,6 +34,9 @@ TEST(Conversion, ReadsNumbersAndStopsAtTheirEdges) {
     EXPECT_EQ(read(stringToUInt, "-1"), 4294967295u);
     EXPECT_EQ(read(stringToDouble, " +1.5e3 m"), 1500);
     EXPECT_EQ(read(stringToDouble, "none"), 0);
+    EXPECT_EQ(read(stringToDouble, "-1e400"), std::numeric_limits<double>::lowest());
+    EXPECT_EQ(read(stringToDouble, "1e-400"), 0);
+    EXPECT_EQ(read(stringToDouble, ("0." + std::string(400, '0') + "1").c_str()), 0);
 }
 
 TEST(Conversion, ReadsAnUnsignedLongByItsLowBits) {

@@ -3,13 +3,16 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <cstdlib>
 #include <fstream>
 #include <sstream>
 #include <stdexcept>
 #include <vector>
 
 #include "base/Settings.h"
+#include "base/thread/Singlton.h"
 #include "base/thread/SystemRunningFlag.h"
+#include "base/thread/WorkerReports.h"
 #include "platform/Clock.h"
 #include "tests/TempFolder.h"
 #include "tests/base/log/DebugLines.h"
@@ -196,6 +199,32 @@ TEST_F(GThreadTest, DestroyingARunningOneIsReported) {
     }
     EXPECT_EQ(teardowns, 1);
     EXPECT_THAT(log(), EndsWith(",[ThreadException] " + name));
+}
+
+TEST_F(GThreadTest, EachKindOfReportHasItsLog) {
+    writeThreadException("a");
+    writeHeartbeatError("b");
+    writeThreadCostTime("c");
+    EXPECT_THAT(log(), EndsWith(",[ThreadException] a\n"));
+    EXPECT_THAT(log("ThreadHeartBeatError.log"), EndsWith(",[heartbeatError] b\n"));
+    EXPECT_THAT(log("ThreadCostTime.log"), EndsWith(",[ThreadCostTime] c\n"));
+}
+
+struct Keeper : Singlton<Keeper> {
+    GThread thread{[] { return 0; }, "last"};
+};
+
+TEST(GThreadAtExit, AWorkerMayRunUntilTheProcessEnds) {
+    Keeper& keeper = *Keeper::getInstance();  // made before the settings, so it goes after whatever else goes then
+    const TempFolder folder;
+    Settings::instance().programFolder = folder / "";
+    const auto end = [&keeper] {
+        keeper.thread.start();
+        std::exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
+    EXPECT_TRUE(std::filesystem::exists(folder / "ThreadException.log"));
+    Settings::instance().programFolder.clear();
 }
 
 TEST_F(GThreadTest, RebootRunsNothingThatTheSettingsDoNotName) {

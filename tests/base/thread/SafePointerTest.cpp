@@ -104,6 +104,38 @@ TEST(SafePointer, ObjectCannotBeTakenBackWhileItIsDeleted) {
     EXPECT_THAT(report, testing::EndsWith(" Already destructed 3"));
 }
 
+struct Named {
+    std::string name = "shared";
+};
+struct Both : Counted, Named {
+    using Counted::Counted;
+};
+
+TEST(SafePointer, PointerToABaseSharesTheObject) {
+    std::atomic<int> living = 0;
+    SafePointer<Named> named;
+    EXPECT_EQ(named.get(), nullptr);
+    {
+        const SafePointer<Both> both(new Both(living));
+        named = both;  // lies behind the other base, and has no virtual destructor
+        EXPECT_EQ(named.get(), both.get());
+    }
+    EXPECT_EQ(living, 1);
+    EXPECT_EQ(named->name, "shared");
+    named = SafePointer<Named>(new Named);
+    EXPECT_EQ(living, 0);
+    EXPECT_THAT([] { SafePointer<Named> copy{SafePointer<Both>()}; },
+                ThrowsMessage<QNRuntimeError>(testing::EndsWith("Named Construct from NULL <U>pointer")));
+}
+
+TEST(SafePointer, ListsOfThemMayHoldEmptyOnes) {
+    std::vector<SafePointer<int>> list(3);
+    list[1] = SafePointer<int>(new int(7));
+    list.resize(1000);  // moves to a larger room
+    EXPECT_EQ(*list[1], 7);
+    EXPECT_TRUE(list[0].isNull());
+}
+
 struct Node {
     SafePointer<Node> next;
 };

@@ -56,7 +56,7 @@ TEST(DomainXmlNode, KeepsEachKindOfProperty) {
 }
 
 TEST(DomainXmlNode, LeavesValuesThatCannotBeRead) {
-    const Node node = parse("<Root A='abc' B='TRUE'/>");
+    const Node node = parse("<Root A='abc' B='TRUE' C='-.5'/>");
     int number = 7;
     std::uint64_t big = 7;
     float fraction = 7;
@@ -78,6 +78,8 @@ TEST(DomainXmlNode, LeavesValuesThatCannotBeRead) {
     EXPECT_FALSE(flag);
     EXPECT_TRUE(node->getProperty("B", flag));
     EXPECT_TRUE(flag);
+    EXPECT_TRUE(node->getProperty("C", fraction));
+    EXPECT_EQ(fraction, -0.5);
 }
 
 TEST(DomainXmlNode, HandsChildrenOutAsCopies) {

@@ -7,7 +7,7 @@
 namespace quenor {
 namespace {
 
-using namespace std::string_literals;
+using namespace std::string_view_literals;
 
 TEST(BytesTest, WritesNetworkOrderAndReadsItBack) {
     const std::string bytes = ByteWriter()
@@ -21,7 +21,7 @@ TEST(BytesTest, WritesNetworkOrderAndReadsItBack) {
                                   .bytes();
     ASSERT_EQ(bytes,
               "\x01\x02\xFF\xFF\xFF\xFE\x80\0\0\0\0\0\0\0\x01"
-              "ab\0\0abcd\0\0\0\x03xyz"s);
+              "ab\0\0abcd\0\0\0\x03xyz"sv);
 
     ByteReader in(bytes);
     std::uint16_t small = 0;
@@ -42,7 +42,7 @@ TEST(BytesTest, WritesNetworkOrderAndReadsItBack) {
 }
 
 TEST(BytesTest, TakesNothingPastTheEnd) {
-    ByteReader in("\0\0\0\x04xyz"s);  // a count that is one too high
+    ByteReader in("\0\0\0\x04xyz"sv);  // a count that is one too high
     std::string text = "old";
     std::uint64_t number = 7;
     EXPECT_FALSE(in.readCounted(text));
@@ -53,7 +53,7 @@ TEST(BytesTest, TakesNothingPastTheEnd) {
     EXPECT_EQ(number, 7u);
     EXPECT_EQ(in.left(), 7u);
 
-    ByteReader huge("\xFF\xFF\xFF\xFFxyz"s);
+    ByteReader huge("\xFF\xFF\xFF\xFFxyz"sv);
     EXPECT_FALSE(huge.readCounted(text));
     EXPECT_EQ(huge.left(), 7u);
 }

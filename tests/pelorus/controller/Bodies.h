@@ -1,13 +1,13 @@
 #pragma once
 
-#include "pelorus/controller/BodyList.h"
+#include "pelorus/controller/Exchange.h"
 
 namespace pelorus {
 
 template <class... Messages>
-BodyList bodyOf(Messages... messages) {
+BodyList bodyOf(const Messages&... messages) {
     BodyList body;
-    (body.push_back(std::make_unique<Messages>(std::move(messages))), ...);
+    (pushDomain(messages, body), ...);
     return body;
 }
 

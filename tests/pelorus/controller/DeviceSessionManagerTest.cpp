@@ -19,6 +19,11 @@ using std::chrono::milliseconds;
 using std::chrono::steady_clock;
 
 constexpr std::int64_t minute = 61'000'000;
+#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
+constexpr int slowness = 10;  // threads take long to start there
+#else
+constexpr int slowness = 1;
+#endif
 
 milliseconds timeOf(const std::function<void()>& action) {
     const auto begin = steady_clock::now();
@@ -59,9 +64,9 @@ TEST_F(DeviceSessionManagerTest, DeadDevicesDelayNoOthers) {
 
     const int before = devices.count(11007);
     clock_.advance(minute);
-    EXPECT_LT(timeOf([&] { manager_.runHeartbeatRound(); }), milliseconds(1000));
-    EXPECT_TRUE(comesTrue([&] { return devices.count(11007) >= before + count; }, milliseconds(2000)));
-    EXPECT_LT(timeOf([&] { manager_.removeAllSessions(); }), milliseconds(2000));
+    EXPECT_LT(timeOf([&] { manager_.runHeartbeatRound(); }), slowness * milliseconds(1000));
+    EXPECT_TRUE(comesTrue([&] { return devices.count(11007) >= before + count; }, slowness * milliseconds(2000)));
+    EXPECT_LT(timeOf([&] { manager_.removeAllSessions(); }), slowness * milliseconds(2000));
     EXPECT_EQ(devices.count(11003), count - count / 10) << "those that answer have been told";
 }
 

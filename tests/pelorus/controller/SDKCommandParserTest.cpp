@@ -36,11 +36,11 @@ std::vector<Kind> kinds() {
     all.push_back({11007, bodyOf(EtSessionId(7)), "\0\0\x2A\xFF\x0A\x0B\x0C\x0D\0\0\0\x6C\0\0\xBB#"s,
                    "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n"
                    "<Parameters Version=\"1\">\n\t<SessionId SessionId=\"7\" />\n</Parameters>\n"});
-    all.push_back({14006,
-                   bodyOf(EtPTZOperation().setCameraId(2).setPTZId(3).setPTZOperation("Up").setName("first"), EtResult(5)),
-                   "\0\0\x36\xB6\x0A\x0B\x0C\x0D\0\0\0\x1B\0\0\x99#"s,
-                   "\0\0\0\x05\0\0\0\x02\0\0\0\x02Up\0\0\0\x05"
-                   "first\0\0\0\x03"s});
+    all.push_back(
+        {14006, bodyOf(EtPTZOperation().setCameraId(2).setPTZId(3).setPTZOperation("Up").setName("first"), EtResult(5)),
+         "\0\0\x36\xB6\x0A\x0B\x0C\x0D\0\0\0\x1B\0\0\x99#"s,
+         "\0\0\0\x05\0\0\0\x02\0\0\0\x02Up\0\0\0\x05"
+         "first\0\0\0\x03"s});
     all.push_back({15020, bodyOf(EtFileDataPack().setData(blockOf<DataBuffer>("xyz")).setPackFlag(1), EtResult(-5)),
                    "\0\0\x3A\xAC\x0A\x0B\x0C\x0D\0\0\0\x0C\0\0\x98#"s, "\0\0\0\x03\x01\xFF\xFF\xFF\xFBxyz"s});
     all.push_back({33019, bodyOf(EtCOMWriteData().setComId(2).setComType(1).setComData(blockOf<ComData>("x"))),
@@ -72,9 +72,11 @@ TEST(SDKCommandParserTest, RefusesDamage) {
     for (const Kind& kind : kinds()) {
         const auto parser = createBodyParser(int(kind.commandId));
         for (std::size_t length = 0; length < kind.body.size() - 1; ++length) {
-            if (kind.commandId == 14006 && length == kind.body.size() - 4) continue;  // without its last field it is valid
+            if (kind.commandId == 14006 && length == kind.body.size() - 4)
+                continue;  // without its last field it is valid
             BodyList messages;
-            EXPECT_FALSE(parser->parseCommandBody(kind.body.substr(0, length), messages)) << kind.commandId << " " << length;
+            EXPECT_FALSE(parser->parseCommandBody(kind.body.substr(0, length), messages))
+                << kind.commandId << " " << length;
         }
     }
     std::string packet;
@@ -83,7 +85,7 @@ TEST(SDKCommandParserTest, RefusesDamage) {
     }
 }
 
-TEST(SDKCommandParserTest, ReadsWhatOlderAndRefusingDevicesSend) {
+TEST(SDKCommandParserTest, ReadsWhatMayBeMissing) {
     BodyList operation;
     EXPECT_TRUE(createBodyParser(14006)->parseCommandBody("\0\0\0\0\0\0\0\x02\0\0\0\0\0\0\0\0"s, operation));
     EXPECT_EQ(findDomain<EtPTZOperation>(operation)->getPTZId(), 1);
@@ -92,10 +94,12 @@ TEST(SDKCommandParserTest, ReadsWhatOlderAndRefusingDevicesSend) {
     EXPECT_TRUE(createBodyParser(32743)->parseCommandBody("\0\0\0\0\0\0\0\x09"s, refusal));
     ASSERT_EQ(refusal.size(), 1u);
     EXPECT_EQ(findDomain<EtResult>(refusal)->getCode(), 9);
-    EXPECT_FALSE(createBodyParser(32743)->parseCommandBody(std::string(8, '\0'), refusal)) << "success without a picture";
+    EXPECT_FALSE(createBodyParser(32743)->parseCommandBody(std::string(8, '\0'), refusal))
+        << "success without a picture";
 
     BodyList known;
-    EXPECT_TRUE(createBodyParser(10000)->parseCommandBody("<Other><Unheard A=\"1\"/><Result Code=\"3\"/></Other>", known));
+    EXPECT_TRUE(
+        createBodyParser(10000)->parseCommandBody("<Other><Unheard A=\"1\"/><Result Code=\"3\"/></Other>", known));
     ASSERT_EQ(known.size(), 1u);
     EXPECT_EQ(findDomain<EtResult>(known)->getCode(), 3);
 }

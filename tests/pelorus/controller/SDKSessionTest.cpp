@@ -1,7 +1,9 @@
 #include "pelorus/controller/SDKSession.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 
@@ -41,6 +43,12 @@ int readNetworks(SDKSession& session, std::vector<HostNetwork>& networks) {
     if (!list) return -501;
     networks = list->getItems();
     return 0;
+}
+
+long peakMemory() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss;
 }
 
 class SDKSessionTest : public testing::Test {
@@ -84,8 +92,9 @@ TEST_F(SDKSessionTest, RegistersNothingWithoutALogin) {
     quenor::Settings::instance().passwordFieldKey.clear();
     EXPECT_EQ(createDeviceSession(device_.record(), 5000, number), -663);
     EXPECT_EQ(device_.count(11001), 2) << "nothing secret leaves without a key";
-    EXPECT_EQ(createDeviceSession(device_.record().setDeviceAddr(InetAddr().setIP("127.0.0.1").setPORT(1)), 5000, number),
-              -204);
+    EXPECT_EQ(
+        createDeviceSession(device_.record().setDeviceAddr(InetAddr().setIP("127.0.0.1").setPORT(1)), 5000, number),
+        -204);
     EXPECT_EQ(number, 7);
 }
 
@@ -119,6 +128,7 @@ TEST_F(SDKSessionTest, GivesEachMisbehaviourItsCodeAndLeavesOthersAlone) {
         {"32504 result=-505", -505, 0},
         {"32504 <DeviceId Id=\"B7\"/>", -501, 0},
     };
+    const long memoryBefore = peakMemory();
     std::atomic<bool> stop{false};
     int disturbed = 0;
     std::thread neighbour([&, session = open(device_.record(1), 5000)] {
@@ -144,6 +154,7 @@ TEST_F(SDKSessionTest, GivesEachMisbehaviourItsCodeAndLeavesOthersAlone) {
     stop = true;
     neighbour.join();
     EXPECT_EQ(disturbed, 0);
+    EXPECT_LT(peakMemory() - memoryBefore, 100'000) << "kilobytes";
 }
 
 TEST_F(SDKSessionTest, GivesForeignPeersUpAtOnce) {

@@ -18,12 +18,13 @@ const std::string key = "0123456789abcdefghijklmnopqrstuvwxyz";
 
 }  // namespace
 
-SimulatedDevice::SimulatedDevice(int count) : log_(testing::TempDir() + "device-" + std::to_string(::getpid()) + ".log") {
+SimulatedDevice::SimulatedDevice(int count)
+    : log_(testing::TempDir() + "device-" + std::to_string(::getpid()) + ".log") {
     quenor::Settings::instance().passwordFieldKey = key;
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) throw std::runtime_error("socketpair");
-    std::string words[] = {"python3", TEST_FOLDER "/device/device.py", "--key", key, "--count", std::to_string(count),
-                           "--log", log_};
+    std::string words[] = {"python3", TEST_FOLDER "/device/device.py", "--key", key,
+                           "--count", std::to_string(count),           "--log", log_};
     std::vector<char*> arguments;
     for (std::string& word : words) arguments.push_back(word.data());
     arguments.push_back(nullptr);

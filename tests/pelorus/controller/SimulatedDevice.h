@@ -10,7 +10,8 @@
 
 namespace pelorus {
 
-/// Runs the simulated cameras of tests/device/ on loopback for as long as it lives, and sets the cipher key that they use.
+/// Runs the simulated cameras of tests/device/ on loopback for as long as it lives, and sets the cipher key that they
+/// use.
 class SimulatedDevice {
 public:
     explicit SimulatedDevice(int count = 1);

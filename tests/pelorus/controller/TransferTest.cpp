@@ -26,7 +26,9 @@ protected:
         EXPECT_EQ(transfer_.connectTimed(*listener.getLocalAddress(), 1000), 0);
         EXPECT_EQ(listener.accept(peer_, 1000), 0);
     }
-    void feed(std::string_view bytes) { EXPECT_EQ(peer_.send(bytes.data(), int(bytes.size()), 1000), int(bytes.size())); }
+    void feed(std::string_view bytes) {
+        EXPECT_EQ(peer_.send(bytes.data(), int(bytes.size()), 1000), int(bytes.size()));
+    }
     int receive() { return transfer_.receiveCommand(packet_, 20, from_); }
 
     TCPTransfer transfer_{IPVersion::v4};

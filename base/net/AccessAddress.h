@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include "base/net/AddressTool.h"
+
+namespace quenor {
+
+/// Where a device is reached: at its own address, or at the mapped port of the router before it. The IP version is that
+/// of the address found. A text that leads to none gives an empty IP, with the version of the device.
+template <class DeviceInfo>
+auto accessAddressOf(const DeviceInfo& device) {
+    auto access = device.getDeviceAddr();
+    std::string host = access.getIP();
+    if (device.getRouterMappingEnableFlag()) {
+        host = device.getRouterAddr();
+        access.setPORT(device.getRouterMappingControlPort());
+    }
+    access.setIP("");
+    if (const auto found = resolveAddress(host, ipVersionOf(access.getIPProtoVer()))) {
+        access.setIP(found->address.c_str());
+        access.setIPProtoVer(static_cast<int>(found->version));
+    }
+    return access;
+}
+
+}  // namespace quenor

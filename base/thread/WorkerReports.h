@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+namespace quenor {
+
+// What went wrong with worker threads, each kind in a log of its own in the program's folder.
+
+/// "ThreadException.log"
+void writeThreadException(const std::string& text);
+/// "ThreadHeartBeatError.log"
+void writeHeartbeatError(const std::string& text);
+/// "ThreadCostTime.log"
+void writeThreadCostTime(const std::string& text);
+
+}  // namespace quenor

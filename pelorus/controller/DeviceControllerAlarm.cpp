@@ -1,0 +1,134 @@
+#include "pelorus/controller/DeviceControllerImpl.h"
+
+namespace pelorus {
+
+int DeviceControllerImpl::getMotionDetectionAbility(int channel, MotionDetectionAbility& out) {
+    return read(30021, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::setIOAlarmEvent(int channel, const IOAlarmEvent& item) {
+    return write(31501, {ChannelId(channel), std::vector{item}});
+}
+int DeviceControllerImpl::setAllIOAlarmEvent(int channel, const std::vector<IOAlarmEvent>& items) {
+    return write(31501, {ChannelId(channel), items});
+}
+int DeviceControllerImpl::getIOAlarmEvent(int channel, int source, IOAlarmEvent& out) {
+    return readFirst(31502, {ChannelId(channel), AlarmSourceID(source)}, out);
+}
+int DeviceControllerImpl::getAllIOAlarmEvent(int channel, std::vector<IOAlarmEvent>& out) {
+    return read(31502, {ChannelId(channel), AlarmSourceID(-1)}, out);
+}
+
+int DeviceControllerImpl::setDiskAlarmEvent(int channel, const DiskAlarmEvent& item) {
+    return write(31516, {ChannelId(channel), std::vector{item}});
+}
+int DeviceControllerImpl::setAllDiskAlarmEvent(int channel, const std::vector<DiskAlarmEvent>& items) {
+    return write(31516, {ChannelId(channel), items});
+}
+int DeviceControllerImpl::getDiskAlarmEvent(int channel, int source, DiskAlarmEvent& out) {
+    return readFirst(31517, {ChannelId(channel), AlarmSourceID(source)}, out);
+}
+int DeviceControllerImpl::getAllDiskAlarmEvent(int channel, std::vector<DiskAlarmEvent>& out) {
+    return read(31517, {ChannelId(channel), AlarmSourceID(-1)}, out);
+}
+
+int DeviceControllerImpl::setNetworkAlarmEvent(int channel, const NetworkAlarmEvent& item) {
+    return write(31519, {ChannelId(channel), std::vector{item}});
+}
+int DeviceControllerImpl::setAllNetworkAlarmEvent(int channel, const std::vector<NetworkAlarmEvent>& items) {
+    return write(31519, {ChannelId(channel), items});
+}
+int DeviceControllerImpl::getNetworkAlarmEvent(int channel, int source, NetworkAlarmEvent& out) {
+    return readFirst(31520, {ChannelId(channel), AlarmSourceID(source)}, out);
+}
+int DeviceControllerImpl::getAllNetworkAlarmEvent(int channel, std::vector<NetworkAlarmEvent>& out) {
+    return read(31520, {ChannelId(channel), AlarmSourceID(-1)}, out);
+}
+
+int DeviceControllerImpl::setPIRAlarmEvent(int channel, const PIRAlarmEvent& item) {
+    return write(31515, {ChannelId(channel), std::vector{item}});
+}
+int DeviceControllerImpl::setAllPIRAlarmEvent(int channel, const std::vector<PIRAlarmEvent>& items) {
+    return write(31515, {ChannelId(channel), items});
+}
+int DeviceControllerImpl::getPIRAlarmEvent(int channel, int source, PIRAlarmEvent& out) {
+    return readFirst(31513, {ChannelId(channel), AlarmSourceID(source)}, out);
+}
+int DeviceControllerImpl::getAllPIRAlarmEvent(int channel, std::vector<PIRAlarmEvent>& out) {
+    return read(31513, {ChannelId(channel), AlarmSourceID(-1)}, out);
+}
+
+int DeviceControllerImpl::setMotionDetectEvent(const MotionDetectEvent& item) {
+    return write(31504, {std::vector{item}});
+}
+int DeviceControllerImpl::setAllMotionDetectEvent(const std::vector<MotionDetectEvent>& items) {
+    return write(31504, {items});
+}
+int DeviceControllerImpl::getMotionDetectEvent(int channel, MotionDetectEvent& out) {
+    return readFirst(31505, {ChannelId(channel)}, out, -14);
+}
+int DeviceControllerImpl::getAllMotionDetectEvent(std::vector<MotionDetectEvent>& out) {
+    return read(31505, {ChannelId(-1)}, out);
+}
+
+int DeviceControllerImpl::setIOAlarmOutActionParam(int channel, const IOAlarmOutActionParam& item) {
+    return write(31539, {ChannelId(channel), std::vector{item}});
+}
+int DeviceControllerImpl::setAllIOAlarmOutActionParam(int channel, const std::vector<IOAlarmOutActionParam>& items) {
+    return write(31539, {ChannelId(channel), items});
+}
+int DeviceControllerImpl::getIOAlarmOutActionParam(int channel, int action, IOAlarmOutActionParam& out) {
+    return readFirst(31540, {ChannelId(channel), AlarmActionID(action)}, out);
+}
+int DeviceControllerImpl::getAllIOAlarmOutActionParam(int channel, std::vector<IOAlarmOutActionParam>& out) {
+    return read(31540, {ChannelId(channel), AlarmActionID(-1)}, out);
+}
+
+int DeviceControllerImpl::testSMTPActionParam(int channel, const SMTPActionParam& item, int& state) {
+    return readValue(32723, {ChannelId(channel), item}, &EtState::getState, state);
+}
+int DeviceControllerImpl::setSMTPActionParam(int channel, const SMTPActionParam& item) {
+    return write(31542, {ChannelId(channel), item});
+}
+int DeviceControllerImpl::getSMTPActionParam(int channel, SMTPActionParam& out) {
+    return read(31543, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getAlarmServiceParam(int channel, int ipVersion, AlarmServiceParam& out) {
+    return read(31525, {ChannelId(channel), EtIPProtoVer(ipVersion)}, out);
+}
+int DeviceControllerImpl::setAlarmServiceParam(int channel, const AlarmServiceParam& item) {
+    return write(31527, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::setManualAlarmParam(int channel, const ManualAlarmParam& item) {
+    return write(31537, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getAllCameraInfoByAlarmQuery(const AlarmInfoExQueryParam& item,
+                                                       std::vector<CameraInfo>& out) {
+    return read(42528, {item}, out);
+}
+
+int DeviceControllerImpl::getVideoLostAlarmEvent(int channel, VideoLostAlarmEvent& out) {
+    return read(42505, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setVideoLostAlarmEvent(int channel, const VideoLostAlarmEvent& item) {
+    return write(42507, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getNVRIntelligenceAlarmEvent(int channel, NVRIntelligenceAlarmEvent& out) {
+    return read(42509, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setNVRIntelligenceAlarmEvent(int channel, const NVRIntelligenceAlarmEvent& item) {
+    return write(42511, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getSystemAlarmParam(SystemAlarmParam& out) { return read(42513, {}, out); }
+int DeviceControllerImpl::setSystemAlarmParam(const SystemAlarmParam& item) { return write(42515, {item}); }
+
+int DeviceControllerImpl::setAlarmOutState(int alarmOut, bool on) {
+    return write(42517, {EtAlarmOutId(alarmOut), QNInterger(on)});
+}
+
+}  // namespace pelorus

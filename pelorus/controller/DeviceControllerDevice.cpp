@@ -1,0 +1,118 @@
+#include "pelorus/controller/DeviceControllerImpl.h"
+
+namespace pelorus {
+
+int DeviceControllerImpl::getHardwareCapability(int channel, HardwareCapability& out) {
+    return read(30003, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::getSoftwareCapability(int channel, SoftwareCapability& out) {
+    return read(30005, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::getLanguageAbility(int channel, LanguageAbility& out) {
+    return read(30007, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::getSensorAbility(int channel, SensorAbility& out) {
+    return read(30031, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getTimeZoneAbility(int channel, int language, TimeZoneAbility& out) {
+    return read(30033, {ChannelId(channel), LanguageId(language)}, out);
+}
+int DeviceControllerImpl::getTimeZoneParam(int channel, TimeZoneParam& out) {
+    return read(30515, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::getTimeZoneParamByValue(int channel, int value, TimeZoneParam& out) {
+    return read(30515, {QNInterger(value), ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setTimeZoneParam(int channel, const TimeZoneParam& item) {
+    return write(30517, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getDeviceSummaryInfo(int channel, DeviceSummaryInfo& out) {
+    return read(30541, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::getDeviceSummaryInfoAlt(DeviceSummaryInfo& out) { return read(40001, {}, out); }
+
+int DeviceControllerImpl::getDeviceName(int channel, std::string& name) {
+    return readValue(30502, {ChannelId(channel)}, &DeviceName::getName, name);
+}
+int DeviceControllerImpl::setDeviceName(int channel, const std::string& name) {
+    return write(30520, {ChannelId(channel), DeviceName(name)});
+}
+
+int DeviceControllerImpl::getDeviceTime(int channel, DeviceTime& out) { return read(30507, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::setDeviceTime(int channel, const DeviceTime& item) {
+    return write(30509, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::setDeviceId(int channel, const std::string& id) {
+    return write(30519, {ChannelId(channel), DeviceId(id)});
+}
+int DeviceControllerImpl::getDeviceId(int channel, std::string& id) {
+    return readValue(30521, {ChannelId(channel)}, &DeviceId::getId, id);
+}
+
+int DeviceControllerImpl::getLanguageId(int channel, int& language) {
+    return readValue(30531, {ChannelId(channel)}, &LanguageId::getLanguageId, language);
+}
+int DeviceControllerImpl::setLanguageId(int channel, int language) {
+    return write(30533, {ChannelId(channel), LanguageId(language)});
+}
+
+int DeviceControllerImpl::requestDeviceWorkState(int channel) { return write(18002, {ChannelId(channel)}); }
+
+int DeviceControllerImpl::sendSystemRequest(int channel, const std::string& requestText) {
+    return write(30547, {ChannelId(channel), EtSystemReq(requestText), EtSystemResp()});
+}
+
+int DeviceControllerImpl::getSystemServiceInfo(int channel, SystemServiceInfo& out) {
+    return read(30549, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setSystemServiceInfo(int channel, const SystemServiceInfo& item) {
+    return write(30548, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getNVRDeviceAbility(NVRDeviceAbility& out) { return read(40003, {}, out); }
+
+int DeviceControllerImpl::triggerDeviceCommand() { return write(40015, {}); }
+
+int DeviceControllerImpl::setDetectServiceMode1Start() {
+    return write(40501, {std::vector{DetectServiceCtrlParam().setDetectServiceMode(1).setActionType(1)}});
+}
+int DeviceControllerImpl::setDetectServiceMode1Stop() {
+    return write(40503, {std::vector{DetectServiceCtrlParam().setDetectServiceMode(1).setActionType(0)}});
+}
+int DeviceControllerImpl::setDetectServiceMode2Start() {
+    return write(40505, {std::vector{DetectServiceCtrlParam().setDetectServiceMode(2).setActionType(1)}});
+}
+int DeviceControllerImpl::setDetectServiceMode2Stop() {
+    return write(40507, {std::vector{DetectServiceCtrlParam().setDetectServiceMode(2).setActionType(0)}});
+}
+
+int DeviceControllerImpl::setDeviceDetectSearchParam(const DeviceDetectSearchParam& item) {
+    return write(40509, {item});
+}
+int DeviceControllerImpl::getDeviceDetectSearchParam(DeviceDetectSearchParam& out) { return read(40511, {}, out); }
+
+int DeviceControllerImpl::setAllDeviceType(const std::vector<DeviceType>& items) { return write(43501, {items}); }
+int DeviceControllerImpl::getAllDeviceType(std::vector<DeviceType>& out) { return read(43503, {}, out); }
+
+int DeviceControllerImpl::setBoolSwitch(bool on) { return write(43607, {QNBool(on)}); }
+int DeviceControllerImpl::getBoolSwitch(bool& on) { return readValue(43608, {}, &QNBool::getBool, on); }
+
+int DeviceControllerImpl::triggerBoolSwitchCommand() { return write(43610, {}); }
+
+int DeviceControllerImpl::setNVRTimeRebootParam(const NVRTimeRebootParam& item) { return write(43611, {item}); }
+int DeviceControllerImpl::getNVRTimeRebootParam(NVRTimeRebootParam& out) { return read(43613, {}, out); }
+
+int DeviceControllerImpl::getAllUpdateSoftwareDeviceInfo(std::vector<UpdateSoftwareDeviceInfo>& out) {
+    return read(46554, {}, out);
+}
+int DeviceControllerImpl::setUpdateSoftware(const UpdateSoftware& item) {
+    return traced(write(46550, {item}), failureLine, "DeviceControllerImpl::setUpdateSoftware", 3933);
+}
+int DeviceControllerImpl::getUpdateSoftwareStatus(UpdateSoftware& out) {
+    return traced(read(46552, {}, out), failureLine, "DeviceControllerImpl::getUpdateSoftwareStatus", 3955);
+}
+
+}  // namespace pelorus

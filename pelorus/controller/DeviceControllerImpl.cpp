@@ -1,0 +1,22 @@
+#include "pelorus/controller/DeviceControllerImpl.h"
+
+#include "base/log/DebugPrinter.h"
+
+namespace pelorus {
+
+int DeviceControllerImpl::executeRawCommand(int value, int command, void* buffer, int capacity, int& length) {
+    return getSession() ? getSession()->executeBinary(value, command, buffer, capacity, length) : -4;
+}
+int DeviceControllerImpl::readRawCommand(int value, int command, void* buffer, int capacity, int& length) {
+    return executeRawCommand(value, command, buffer, capacity, length);
+}
+int DeviceControllerImpl::sendRawCommand(int value, int command, const void* body, int length) {
+    return getSession() ? getSession()->executeBinary(value, command, body, length) : -4;
+}
+
+int DeviceControllerImpl::traced(int result, const char* format, const char* name, int number) {
+    if (result != 0) quenor::DebugPrinter::print(1, format, __FILE__, name, number, result);
+    return result;
+}
+
+}  // namespace pelorus

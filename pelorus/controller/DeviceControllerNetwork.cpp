@@ -1,0 +1,192 @@
+#include "pelorus/controller/DeviceControllerImpl.h"
+
+namespace pelorus {
+
+int DeviceControllerImpl::getNetworkAbility(int channel, NetworkAbility& out) {
+    return read(30017, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getI3GAbilityParam(int channel, I3GAbilityParam& out) {
+    return read(30023, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getWifiAbilityParam(int channel, WifiAbilityParam& out) {
+    return read(30027, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::getWifiParam(int channel, WifiParam& out) {
+    std::vector<WifiParam> items;
+    const int result = readSecret(32651, {ChannelId(channel)}, items);
+    return result == 0 ? takeFirst(items, out, -5) : result;
+}
+int DeviceControllerImpl::setWifiParam(int channel, const WifiParam& item) {
+    const auto items = enciphered(std::vector{item});
+    return items ? write(32653, {ChannelId(channel), *items}) : -664;
+}
+
+int DeviceControllerImpl::getQuenorDDNSAbility(int channel, QuenorDDNSAbility& out) {
+    return read(30035, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::getQuenorDDNSAbilityWithChannelId(QuenorDDNSAbility& out) {
+    return read(30035, {ChannelId(-1)}, out);
+}
+int DeviceControllerImpl::getQuenorDDNSParam(QuenorDDNSParam& out) { return read(32708, {ChannelId(-1)}, out); }
+int DeviceControllerImpl::setQuenorDDNSParam(const QuenorDDNSParam& item) {
+    return write(32710, {ChannelId(-1), item});
+}
+
+int DeviceControllerImpl::getDevicePort(int channel, DevicePort& out) { return read(30523, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::setDevicePort(int channel, const DevicePort& item) {
+    return write(30525, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getHostNetwork(int channel, int netId, int ipVersion, HostNetwork& out) {
+    return readFirst(32504, {ChannelId(channel), NetId(netId), EtIPProtoVer(ipVersion), EtAdapterType(1)}, out, -14);
+}
+int DeviceControllerImpl::getHostNetworkAlt(int channel, int netId, int ipVersion, HostNetwork& out) {
+    return readFirst(32520, {ChannelId(channel), NetId(netId), EtIPProtoVer(ipVersion), EtAdapterType(1)}, out, -14);
+}
+int DeviceControllerImpl::getAllHostNetwork(int channel, std::vector<HostNetwork>& out) {
+    return read(32504, {ChannelId(channel), NetId(-1), EtAdapterType(1)}, out);
+}
+int DeviceControllerImpl::getHostNetworkByIPProtoVer(int channel, int ipVersion, HostNetwork& out) {
+    return readFirst(32504, {ChannelId(channel), EtIPProtoVer(ipVersion), EtAdapterType(2)}, out, 0);
+}
+int DeviceControllerImpl::setHostNetwork(int channel, const HostNetwork& item) {
+    return write(32506, {ChannelId(channel), EtAdapterType(1), std::vector{item}});
+}
+int DeviceControllerImpl::setAllHostNetwork(int channel, const std::vector<HostNetwork>& items) {
+    return write(32506, {ChannelId(channel), EtAdapterType(1), items});
+}
+
+int DeviceControllerImpl::setMTUParam(int channel, const MTUParam& item) {
+    return write(32514, {ChannelId(channel), item});
+}
+int DeviceControllerImpl::getMTUParam(int channel, MTUParam& out) { return read(32512, {ChannelId(channel)}, out); }
+
+int DeviceControllerImpl::getI3GPolicyParam(int channel, I3GPolicyParam& out) {
+    return read(32601, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setI3GPolicyParam(int channel, const I3GPolicyParam& item) {
+    return write(32603, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getI3GStateParam(int channel, I3GStateParam& out) {
+    return read(32604, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getAllWifiHotspotParam(int channel, std::vector<WifiHotspotParam>& out) {
+    return read(32654, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getWifiNetworkParam(int channel, WifiNetworkParam& out) {
+    return read(32657, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getWifiStateParam(int channel, WifiStateParam& out) {
+    return read(32660, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getDDNSParam(int channel, DDNSParam& out) {
+    return readSecret(32701, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setDDNSParam(int channel, const DDNSParam& item) {
+    return write(32703, {ChannelId(channel), enciphered(item)});
+}
+int DeviceControllerImpl::setDDNSParamWithResult(int channel, const DDNSParam& item, int& result) {
+    return readValue(32705, {ChannelId(channel), item}, &EtResult::getCode, result);
+}
+
+int DeviceControllerImpl::getAllDDNSProvider(int channel, std::vector<DDNSProvider>& out) {
+    return read(32706, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getNTPParam(int channel, NTPParam& out) { return read(32712, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::setNTPParam(int channel, const NTPParam& item) {
+    return write(32714, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getPPPoEParam(int channel, PPPoEParam& out) {
+    return readSecret(32716, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setPPPoEParam(int channel, const PPPoEParam& item) {
+    return write(32718, {ChannelId(channel), enciphered(item)});
+}
+
+int DeviceControllerImpl::getBonjourServiceParam(int channel, BonjourServiceParam& out) {
+    return read(32725, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setBonjourServiceParam(int channel, const BonjourServiceParam& item) {
+    return write(32727, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getUpnpServiceParam(int channel, UpnpServiceParam& out) {
+    return read(32732, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setUpnpServiceParam(int channel, const UpnpServiceParam& item) {
+    return write(32734, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getMulticastParam(int channel, int ipVersion, MulticastParam& out) {
+    return read(32737, {ChannelId(channel), EtIPProtoVer(ipVersion)}, out);
+}
+int DeviceControllerImpl::setMulticastParam(int channel, int ipVersion, const MulticastParam& item) {
+    return write(32739, {ChannelId(channel), EtIPProtoVer(ipVersion), std::vector{item}});
+}
+
+int DeviceControllerImpl::setDevicePortMappingParam(int channel, const DevicePortMappingParam& item) {
+    return write(34016, {ChannelId(channel), item});
+}
+int DeviceControllerImpl::getDevicePortMappingParam(int channel, DevicePortMappingParam& out) {
+    return read(34014, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::setCMSRegisterInfoParam(const CMSRegisterInfoParam& item) { return write(32014, {item}); }
+int DeviceControllerImpl::getCMSRegisterInfoParam(int channel, CMSRegisterInfoParam& out) {
+    return read(32012, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::setProtocolSecurityParam(int channel, const ProtocolSecurityParam& item) {
+    return write(32023, {ChannelId(channel), item});
+}
+int DeviceControllerImpl::getProtocolSecurityParam(int channel, ProtocolSecurityParam& out) {
+    return read(32021, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getCMSProtocolParam(int channel, CMSProtocolParam& out) {
+    return read(32010, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getIPProtoVer(int channel, int& version) {
+    return readValue(41271, {ChannelId(channel)}, &EtIPProtoVer::getIPProtoVer, version);
+}
+int DeviceControllerImpl::setIPProtoVer(int channel, int version) {
+    return write(41273, {ChannelId(channel), EtIPProtoVer(version)});
+}
+
+int DeviceControllerImpl::getAllNetworkCardStatus(std::vector<NetworkCardStatus>& out) {
+    out.clear();
+    return read(40016, {}, out);
+}
+
+int DeviceControllerImpl::setInetAddr(const InetAddr& item) { return write(31538, {item}); }
+
+int DeviceControllerImpl::setAlternateInetAddr(const InetAddr& item) { return write(17010, {item}); }
+
+int DeviceControllerImpl::getP2PParam(int channel, P2PParam& out) { return read(32740, {ChannelId(channel)}, out); }
+
+int DeviceControllerImpl::getNetworkPrivilegeAbility(int channel, NetworkPrivilegeAbility& out) {
+    return read(32744, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getNetworkPrivilegeInfo(int channel, NetworkPrivilegeInfo& out) {
+    return read(32746, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setNetworkPrivilegeInfo(int channel, const NetworkPrivilegeInfo& item) {
+    return write(32748, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::setTranspondServiceParam(int channel, const TranspondServiceParam& item) {
+    return write(60001, {ChannelId(channel), item});
+}
+
+}  // namespace pelorus

@@ -1,0 +1,103 @@
+#include "pelorus/controller/DeviceControllerImpl.h"
+
+namespace pelorus {
+
+int DeviceControllerImpl::getAudioExAbility(int channel, AudioExAbility& out) {
+    return read(30013, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getPTZAbilityParam(int channel, PTZAbilityParam& out) {
+    return read(30015, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getExternUARTAbility(int channel, ExternUARTAbility& out) {
+    return read(41278, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::setAllToneArmParam(const std::vector<ToneArmParam>& items) {
+    return write(35039, {ChannelId(-1), items});
+}
+int DeviceControllerImpl::setToneArmParam(int channel, const ToneArmParam& item) {
+    return write(35039, {ChannelId(channel), std::vector{item}});
+}
+int DeviceControllerImpl::getAllToneArmParam(std::vector<ToneArmParam>& out) {
+    return read(35037, {ChannelId(-1)}, out);
+}
+int DeviceControllerImpl::getToneArmParam(int channel, ToneArmParam& out) {
+    return readFirst(35037, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::setAllLoudhailerParam(const std::vector<LoudhailerParam>& items) {
+    return write(35042, {ChannelId(-1), items});
+}
+int DeviceControllerImpl::setLoudhailerParam(int channel, const LoudhailerParam& item) {
+    return write(35042, {ChannelId(channel), std::vector{item}});
+}
+int DeviceControllerImpl::getAllLoudhailerParam(std::vector<LoudhailerParam>& out) {
+    return read(35040, {ChannelId(-1)}, out);
+}
+int DeviceControllerImpl::getLoudhailerParam(int channel, LoudhailerParam& out) {
+    return readFirst(35040, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getAudioProcessAbility(int channel, AudioProcessAbility& out) {
+    return read(35053, {ChannelId(channel)}, out);
+}
+
+int DeviceControllerImpl::getAudioProcessInfo(int channel, AudioProcessInfo& out) {
+    return read(35055, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setAudioProcessInfo(int channel, const AudioProcessInfo& item) {
+    return write(35057, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::setAllRS485Device(int channel, const std::vector<RS485Device>& items) {
+    return write(33009, {ChannelId(channel), EtComId(-1), items});
+}
+int DeviceControllerImpl::setRS485Device(int channel, const RS485Device& item) {
+    return write(33009, {ChannelId(channel), EtComId(item.getComId()), std::vector{item}});
+}
+int DeviceControllerImpl::getAllRS485Device(int channel, std::vector<RS485Device>& out) {
+    return read(33007, {ChannelId(channel), EtComId(-1)}, out);
+}
+int DeviceControllerImpl::getRS485Device(int channel, int comId, RS485Device& out) {
+    return readFirst(33007, {ChannelId(channel), EtComId(comId)}, out);
+}
+
+int DeviceControllerImpl::setAllRS232Param(int channel, const std::vector<RS232Param>& items) {
+    return write(33015, {ChannelId(channel), EtComId(-1), items});
+}
+int DeviceControllerImpl::setRS232Param(int channel, const RS232Param& item) {
+    return write(33015, {ChannelId(channel), EtComId(item.getComId()), std::vector{item}});
+}
+int DeviceControllerImpl::getAllRS232Param(int channel, std::vector<RS232Param>& out) {
+    return read(33013, {ChannelId(channel), EtComId(-1)}, out);
+}
+int DeviceControllerImpl::getRS232Param(int channel, int comId, RS232Param& out) {
+    return readFirst(33013, {ChannelId(channel), EtComId(comId)}, out);
+}
+
+int DeviceControllerImpl::getPTZParamEx(int channel, PTZParamEx& out) { return read(33001, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::setPTZParamEx(int channel, const PTZParamEx& item) {
+    return write(33003, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getPTZKeyboardParam(int channel, PTZKeyboardParam& out) {
+    return read(33004, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::setPTZKeyboardParam(int channel, const PTZKeyboardParam& item) {
+    return write(33006, {ChannelId(channel), item});
+}
+
+int DeviceControllerImpl::getPTZTimer(int channel, PTZTimer& out) {
+    return readFirst(14007, {ChannelId(channel)}, out);
+}
+int DeviceControllerImpl::getAllPTZTimer(std::vector<PTZTimer>& out) { return read(14007, {ChannelId(-1)}, out); }
+int DeviceControllerImpl::setPTZTimer(int channel, const PTZTimer& item) {
+    return write(14009, {ChannelId(channel), std::vector{item}});
+}
+int DeviceControllerImpl::setAllPTZTimer(const std::vector<PTZTimer>& items) {
+    return write(14009, {ChannelId(-1), items});
+}
+
+}  // namespace pelorus

@@ -1,0 +1,98 @@
+#include "pelorus/controller/DeviceControllerImpl.h"
+
+namespace pelorus {
+
+int DeviceControllerImpl::setDeviceSecurityParam(int channel, const DeviceSecurityParam& item) {
+    return write(33508, {ChannelId(channel), item});
+}
+int DeviceControllerImpl::getDeviceSecurityParam(int channel, DeviceSecurityParam& out) {
+    return read(33506, {ChannelId(channel)}, out);
+}
+
+// The second login shares the connection, so it ends at once. A device may take that for the end of this session.
+int DeviceControllerImpl::checkUserLogin(const User& user) {
+    const auto param = enciphered(UserParam().setUserName(user.getUserName()).setPassword(user.getPassword()));
+    EtSessionId session;
+    if (const int result = read(11001, {param}, session)) return result;
+    write(11003, {param});
+    return 0;
+}
+
+int DeviceControllerImpl::getUserPasswordLevel(const PrivilegeUser& item, UserPasswordLevel& out) {
+    return read(33503, {enciphered(std::vector{item}), operation(9)}, out);
+}
+
+int DeviceControllerImpl::changeUserPassword(int channel, const std::string& oldPassword,
+                                             const std::string& newPassword) {
+    return write(33509, {ChannelId(channel),
+                         enciphered(EtChangePasswordReq().setOldPassword(oldPassword).setNewPassword(newPassword))});
+}
+
+int DeviceControllerImpl::addPrivilegeUser(int channel, const PrivilegeUser& item) {
+    return write(33503, {ChannelId(channel), operation(1), enciphered(std::vector{item})});
+}
+int DeviceControllerImpl::deletePrivilegeUser(int channel, const PrivilegeUser& item) {
+    return write(33503, {ChannelId(channel), operation(2), enciphered(std::vector{item})});
+}
+int DeviceControllerImpl::modifyPrivilegeUser(int channel, const PrivilegeUser& item) {
+    return write(33503, {ChannelId(channel), operation(3), enciphered(std::vector{item})});
+}
+int DeviceControllerImpl::getAllPrivilegeUser(int channel, std::vector<PrivilegeUser>& out) {
+    return readSecret(33503, {ChannelId(channel), operation(4)}, out);
+}
+int DeviceControllerImpl::setPrivilegeUserNameAction(int channel, const std::string& userName) {
+    return write(33503,
+                 {ChannelId(channel), operation(5), enciphered(std::vector{PrivilegeUser().setUserName(userName)})});
+}
+int DeviceControllerImpl::resetPrivilegeUserNameAction(int channel, const std::string& userName) {
+    return write(33503,
+                 {ChannelId(channel), operation(6), enciphered(std::vector{PrivilegeUser().setUserName(userName)})});
+}
+int DeviceControllerImpl::getPrivilegeUser(int channel, PrivilegeUser& out) {
+    return readSecret(33503, {ChannelId(channel), operation(7)}, out);
+}
+int DeviceControllerImpl::setPrivilegeUser(int channel, const PrivilegeUser& item) {
+    return write(33503, {ChannelId(channel), operation(8), item});
+}
+int DeviceControllerImpl::updatePrivilegeUser(int channel, const PrivilegeUser& item) {
+    return write(33503, {ChannelId(channel), operation(10), item});
+}
+
+int DeviceControllerImpl::addPrivilegeGroup(int channel, const PrivilegeGroup& item) {
+    return write(33501, {ChannelId(channel), operation(1), std::vector{item}});
+}
+int DeviceControllerImpl::deletePrivilegeGroup(int channel, const PrivilegeGroup& item) {
+    return write(33501, {ChannelId(channel), operation(2), std::vector{item}});
+}
+int DeviceControllerImpl::modifyPrivilegeGroup(int channel, const PrivilegeGroup& item) {
+    return write(33501, {ChannelId(channel), operation(3), std::vector{item}});
+}
+int DeviceControllerImpl::getAllPrivilegeGroup(int channel, std::vector<PrivilegeGroup>& out) {
+    return read(33501, {ChannelId(channel), operation(4)}, out);
+}
+int DeviceControllerImpl::getPrivilegeGroupByName(int channel, const std::string& groupName, PrivilegeGroup& out) {
+    return read(33501, {ChannelId(channel), QNString(groupName), operation(6)}, out);
+}
+int DeviceControllerImpl::getPrivilegeGroupByUserName(int channel, const std::string& userName, PrivilegeGroup& out) {
+    return read(33501, {ChannelId(channel), enciphered(EtUserName(userName)), operation(7)}, out);
+}
+int DeviceControllerImpl::getPrivilegeGroup(int channel, PrivilegeGroup& out) {
+    return read(33501, {ChannelId(channel), operation(5)}, out);
+}
+int DeviceControllerImpl::setPrivilegeGroup(int channel, const PrivilegeGroup& item) {
+    return write(33501, {ChannelId(channel), operation(9), item});
+}
+int DeviceControllerImpl::updatePrivilegeGroup(int channel, const PrivilegeGroup& item) {
+    return write(33501, {ChannelId(channel), operation(10), item});
+}
+
+int DeviceControllerImpl::setSystemUserParam(int channel, const std::string& systemUser,
+                                             const std::string& newPassword) {
+    const SystemUser user = SystemUser().setUserName(systemUser);
+    return write(33505, {ChannelId(channel), SystemUserParam().setSystemUser(user).setNewPassword(newPassword)});
+}
+
+int DeviceControllerImpl::getUserParam(UserParam& out) { return read(41269, {}, out); }
+int DeviceControllerImpl::setUserParam(const UserParam& item) { return write(41267, {item}); }
+
+}  // namespace pelorus

@@ -1,0 +1,47 @@
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QFileInfo>
+#include <QIcon>
+
+#include "base/Settings.h"
+#include "pelorus/searcher/COstrevoDlg.h"
+
+namespace pelorus {
+namespace {
+
+/// The program: reads its configuration and shows the window until that is closed.
+class COstrevoApp : public QApplication {
+public:
+    COstrevoApp(int& argc, char** argv) : QApplication(argc, argv) {
+        setApplicationName("pelorus");
+        setApplicationVersion("1.0.0.9");
+        setWindowIcon(QIcon(":/pelorus.png"));
+    }
+
+    int run() {
+        QCommandLineParser parser;
+        parser.setApplicationDescription("Finds devices on the network and changes their network settings.");
+        parser.addHelpOption();
+        parser.addVersionOption();
+        parser.addOption({"config", "Reads this file in place of the installed SearcherToolConfig.ini.", "file"});
+        parser.addOption({"search", "Starts the multicast search at once."});
+        parser.addOption({"range", "Starts the search over a range of addresses at once.", "first-last"});
+        parser.process(*this);
+
+        const std::string path = parser.isSet("config") ? parser.value("config").toStdString()
+                                                        : SearcherToolConfigReader::getConfigFilePath();
+        const SearcherToolConfigReader config(path);
+        quenor::Settings::instance().passwordFieldKey = config.readCipherKey();
+        COstrevoDlg window(config);
+        if (config.readLogoSupport()) window.showLogo(QFileInfo(QString::fromStdString(path)).path() + "/logo.bmp");
+        window.show();
+        const QStringList range = parser.value("range").split('-');
+        if (parser.isSet("search") || range.size() == 2) window.startSearch(range.first(), range.last());
+        return exec();
+    }
+};
+
+}  // namespace
+}  // namespace pelorus
+
+int main(int argc, char** argv) { return pelorus::COstrevoApp(argc, argv).run(); }

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QTabWidget>
+#include <QTimer>
+
+#include "pelorus/searcher/ActiveSearch2.h"
+#include "pelorus/searcher/DeviceList.h"
+#include "pelorus/searcher/DevicePane.h"
+#include "pelorus/searcher/MuticastSearch1.h"
+#include "pelorus/searcher/engine/ExampleDeviceInfoListener.h"
+#include "pelorus/searcher/engine/NetworkSettings.h"
+
+namespace pelorus {
+
+/// The program's window: the two searches, the devices that they have found, and the settings of the chosen one.
+class COstrevoDlg : public QWidget {
+    Q_OBJECT
+public:
+    explicit COstrevoDlg(const SearcherToolConfigReader& config);
+    ~COstrevoDlg() override;
+
+    /// Shows a picture above the pane, if it can be read.
+    void showLogo(const QString& path);
+
+    /// Searches through the multicast group, or over a range of addresses when a last one is given.
+    void startSearch(const QString& first = {}, const QString& last = {});
+
+private:
+    using Outcome = NetworkSettings::Outcome;
+
+    void layOut();
+    void switchTab();
+    void clearAll();
+
+    void onDeviceMessage();
+    void selectDevice();
+    void readDevice(int row);
+    void askUserInfo();
+    void showDeviceNetwork(const Outcome& outcome);
+    void motify();
+    void showChange(const Outcome& outcome);
+
+    /// Begins a job. What it returns calls the handler in the window's thread, unless the job has been given up by
+    /// then.
+    NetworkSettings::Done begin(void (COstrevoDlg::*handler)(const Outcome&));
+    void cancelReading();
+    void setBusy(bool busy);
+    void showStep();
+    void showFailure(const std::string& hint);
+
+    const SearcherToolConfigReader config_;
+    ExampleDeviceInfoListener listener_;
+    NetworkSettings settings_;
+    FoundDeviceInfo selected_;
+    int job_ = 0;
+    bool changing_ = false;
+    QTimer steps_;
+    QWidget* focusBefore_ = nullptr;  // while a job is on, and where it went because its control was disabled
+    QWidget* focusMeanwhile_ = nullptr;
+
+    QTabWidget* const tabs_;
+    MuticastSearch1* const muticast_;
+    ActiveSearch2* const active_;
+    DeviceList* const devices_;
+    QPushButton* const clearAll_;
+    QLabel* const logo_;
+    DevicePane* const pane_;
+};
+
+}  // namespace pelorus

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QDialog>
+#include <QLineEdit>
+
+namespace pelorus {
+
+/// Asks for the user name and password of a device.
+class CUserInfoDlg : public QDialog {
+    Q_OBJECT
+public:
+    explicit CUserInfoDlg(QWidget* parent);
+
+    void setUserName(const QString& name) { userName_->setText(name); }
+    void setPassword(const QString& password) { password_->setText(password); }
+    QString getUserName() const { return userName_->text(); }
+    QString getPassword() const { return password_->text(); }
+
+    /// Stays open until both are given.
+    void accept() override;
+
+private:
+    QLineEdit* const userName_;
+    QLineEdit* const password_;
+};
+
+}  // namespace pelorus

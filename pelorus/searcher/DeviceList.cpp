@@ -1,0 +1,53 @@
+#include "pelorus/searcher/DeviceList.h"
+
+namespace pelorus {
+namespace {
+
+constexpr int idColumn = 1, ipColumn = 3;
+
+QString title(const SearcherToolConfigReader& config, const char* key) {
+    return QString::fromStdString(config.readUIText(key));
+}
+
+}  // namespace
+
+DeviceList::DeviceList(const SearcherToolConfigReader& config)
+    : ListCtrlEx({{"NO", 5},
+                  {title(config, "listctrl_DeviceID"), 12},
+                  {title(config, "listctrl_DevicePort"), 12},
+                  {title(config, "listctrl_DeviceIP"), 20},
+                  {title(config, "listctrl_ProductModel"), 20},
+                  {title(config, "listctrl_SoftwareVer"), 20}},
+                 16) {}
+
+void DeviceList::showDevice(const FoundDeviceInfo& device) {
+    if (numbers_.contains(device.getDeviceId())) return updateRow(device);
+    const std::size_t number = entries_.size();
+    const int row = addRow({QString::number(number + 1), QString::fromStdString(device.getDeviceId()),
+                            QString::number(device.getControlPort()), QString::fromStdString(device.getIp()),
+                            QString::fromStdString(device.getProductModel()),
+                            QString::fromStdString(device.getVersion().getSoftwareVer())});
+    item(row, idColumn)->setData(Qt::UserRole, qulonglong(number));
+    entries_.push_back({device, item(row, ipColumn)});
+    numbers_[device.getDeviceId()] = number;
+}
+
+void DeviceList::updateRow(const FoundDeviceInfo& device) {
+    const auto found = numbers_.find(device.getDeviceId());
+    if (found == numbers_.end()) return;
+    Entry& entry = entries_[found->second];
+    entry.device = device;
+    setCellText(entry.ip->row(), ipColumn, QString::fromStdString(device.getIp()));
+}
+
+void DeviceList::clearDeviceList() {
+    setRowCount(0);
+    entries_.clear();
+    numbers_.clear();
+}
+
+const FoundDeviceInfo& DeviceList::deviceAt(int row) const {
+    return entries_[item(row, idColumn)->data(Qt::UserRole).toULongLong()].device;
+}
+
+}  // namespace pelorus

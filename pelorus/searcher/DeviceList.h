@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "pelorus/searcher/ListCtrlEx.h"
+#include "pelorus/searcher/engine/FoundDeviceInfo.h"
+#include "pelorus/searcher/engine/SearcherToolConfigReader.h"
+
+namespace pelorus {
+
+/// The found devices, one row for each id.
+class DeviceList : public ListCtrlEx {
+    Q_OBJECT
+public:
+    explicit DeviceList(const SearcherToolConfigReader& config);
+
+    /// Adds a device, or refreshes the address of one that is known.
+    void showDevice(const FoundDeviceInfo& device);
+    /// Refreshes a device that is still listed.
+    void updateRow(const FoundDeviceInfo& device);
+    void clearDeviceList();
+
+    const FoundDeviceInfo& deviceAt(int row) const;
+
+private:
+    struct Entry {
+        FoundDeviceInfo device;
+        QTableWidgetItem* ip;
+    };
+    std::vector<Entry> entries_;  // in the order of their finding, whatever that of the rows
+    std::unordered_map<std::string, std::size_t> numbers_;
+};
+
+}  // namespace pelorus

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+namespace pelorus {
+
+/// What has been reported of each device, for searches that report a device again only when it has changed.
+template <class Device>
+class KnownDevices {
+public:
+    /// Remembers the device as it is now.
+    bool isNewOrChanged(const Device& device) {
+        const auto [known, isNew] = devices_.try_emplace(device.getDeviceId(), device);
+        if (!isNew && known->second == device) return false;
+        known->second = device;
+        return true;
+    }
+    void clear() { devices_.clear(); }
+
+private:
+    std::map<std::string, Device> devices_;
+};
+
+}  // namespace pelorus

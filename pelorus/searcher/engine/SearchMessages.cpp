@@ -1,0 +1,23 @@
+#include "pelorus/searcher/engine/SearchMessages.h"
+
+#include "pelorus/controller/SDKCommandParser.h"
+
+namespace pelorus {
+
+std::string packSearch(int commandId) {
+    std::string packet;
+    SDKCommandParser::createCommand({.sequence = nextCommandSequence(), .commandId = std::uint32_t(commandId)}, {},
+                                    packet);
+    return packet;
+}
+
+std::optional<DeviceSummaryInfo> readSearchAnswer(std::string_view datagram, std::optional<int> expected) {
+    SDKCommandHeadInfo head;
+    BodyList messages;
+    if (!SDKCommandParser::parseCommand(datagram, head, messages)) return std::nullopt;
+    if (expected && int(head.commandId) != *expected) return std::nullopt;
+    const auto* summary = findDomain<DeviceSummaryInfo>(messages);
+    return summary ? std::optional(*summary) : std::nullopt;
+}
+
+}  // namespace pelorus

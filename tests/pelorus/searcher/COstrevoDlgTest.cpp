@@ -1,0 +1,182 @@
+#include "pelorus/searcher/COstrevoDlg.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QRadioButton>
+#include <QTest>
+#include <chrono>
+#include <fstream>
+
+#include "base/Settings.h"
+#include "tests/pelorus/searcher/Window.h"
+#include "tests/pelorus/searcher/engine/DeviceNetwork.h"
+
+namespace pelorus {
+namespace {
+
+const QString success = "The device has taken its new settings.";
+const QString wrongLogin =
+    "For Getting subnet mask and gateway,the device need to fill in the correct user name and password";
+const QString unreachable = "For Getting subnet mask and gateway,the device need to work in the same gateway.";
+
+/// How many changes of settings the devices behind cam0 have heard of.
+int countChanges() {
+    std::ifstream log("/run/log0");
+    int count = 0;
+    for (std::string line; std::getline(log, line);) count += line.find("\"command\": 32506") != std::string::npos;
+    return count;
+}
+
+}  // namespace
+
+TEST(COstrevoDlgTest, OneOfSeveralNewDevicesGetsItsAddress) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "NEW-1", "ip": "10.1.0.130", "mask": "255.255.0.0", "gateway": "10.1.0.9", "dns": "10.1.0.8"},
+             {"id": "NEW-2", "ip": "10.1.0.130"}, {"id": "NEW-3", "ip": "10.1.0.130"}]
+END
+        devices 1 <<END
+            [{"id": "REC", "ip": "10.1.1.130", "type": 5, "model": "R16", "software": "3.0"}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.type("Password:", "secret");
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(4));
+    EXPECT_EQ(window.row("REC").mid(1), QStringList({"REC", "30001", "10.1.1.130", "R16", "3.0"}));
+
+    window.clickDevice("NEW-2");
+    EXPECT_TRUE(window.isBusy());
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_EQ(window.field("Device ID:").text(), "NEW-2");
+    EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.130");
+    EXPECT_EQ(window.field("Subnet Mask:").text(), "255.255.0.0");
+    EXPECT_EQ(window.field("Default Gateway:").text(), "10.1.0.9");
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "10.1.0.8");
+    window.type("Device IP:", "10.1.0.132");
+    QTest::keyClick(&window.field("Device IP:"), Qt::Key_Return);
+    EXPECT_EQ(window.takeMessage(), success);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.row("NEW-2")[3] == "10.1.0.132"; }, 15'000));
+    EXPECT_EQ(window.row("NEW-1")[3], "10.1.0.130");
+    EXPECT_EQ(window.row("NEW-3")[3], "10.1.0.130");
+
+    // Over a session the list shows the change at once, without a search.
+    window.press("Stop");
+    window.clickDevice("REC");
+    ASSERT_TRUE(window.waitUntilIdle());
+    window.type("Device IP:", " 10.1.1.140 ");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), success);
+    EXPECT_EQ(window.row("REC")[3], "10.1.1.140");
+    EXPECT_EQ(window.devices().rowCount(), 4);
+}
+
+TEST(COstrevoDlgTest, AFailureIsToldAndNothingIsSentInVain) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "LOCKED", "ip": "10.1.0.130", "password": "another"},
+             {"id": "STUBBORN", "ip": "10.1.0.140", "script": ["32506 result=-8"]},
+             {"id": "GONE", "ip": "10.1.0.77"}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.type("Password:", "secret");
+    window.type("Device IP:", "10.1.0.150");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), unreachable) << "no device is chosen";
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(3));
+
+    window.clickDevice("LOCKED");
+    EXPECT_EQ(window.takeMessage(), wrongLogin);
+    EXPECT_EQ(window.field("Device ID:").text(), "");
+    EXPECT_EQ(window.field("Subnet Mask:").text(), "255.255.255.0");
+    EXPECT_EQ(window.field("Default Gateway:").text(), "192.168.0.1");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), "Please enter the device IP.");
+    window.type("Device IP:", "10.1.0.256");
+    window.press("Motify");
+    EXPECT_FALSE(window.isBusy());
+    EXPECT_TRUE(window.field("Device IP:").hasSelectedText());
+    EXPECT_EQ(countChanges(), 0);
+
+    window.clickDevice("STUBBORN");
+    ASSERT_TRUE(window.waitUntilIdle());
+    window.type("Device IP:", "10.1.0.141");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), unreachable);
+    EXPECT_EQ(window.row("STUBBORN")[3], "10.1.0.140");
+
+    quenor::Settings::instance().passwordFieldKey.clear();
+    window.clickDevice("GONE");
+    EXPECT_TRUE(window.takeMessage().contains("CipherKey"));
+}
+
+TEST(COstrevoDlgTest, TheWindowNeverWaitsForADevice) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "SILENT", "ip": "10.1.0.130", "script": ["11001 silent", "32506 silent"]},
+             {"id": "QUICK", "ip": "10.1.0.140"}]
+END)")) {
+        return;
+    }
+    using Clock = std::chrono::steady_clock;
+    Window window;
+    window.type("Password:", "secret");
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(2));
+    auto start = Clock::now();
+    window.clickDevice("SILENT");
+    QTest::qWait(300);
+    EXPECT_TRUE(window.isBusy());
+    window.clickDevice("QUICK");
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.140");
+    EXPECT_LT(Clock::now() - start, std::chrono::seconds(2)) << "the first device has five seconds for its answer";
+
+    window.clickDevice("SILENT");
+    window.press("Clean All");
+    EXPECT_FALSE(window.isBusy());
+    EXPECT_EQ(window.field("Subnet Mask:").text(), "");
+
+    window.press("Stop");
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(2));
+    window.markDevice("SILENT");
+    window.widget().findChildren<QRadioButton*>().first()->click();
+    window.press("Motify");
+    QTest::qWait(300);
+    EXPECT_TRUE(window.isBusy());
+    EXPECT_FALSE(window.devices().isEnabled()) << "the change goes on, so no other device can be chosen";
+    start = Clock::now();
+    window.close();
+    EXPECT_LT(Clock::now() - start, std::chrono::seconds(2));
+}
+
+TEST(COstrevoDlgTest, TheActivePageSearchesItsRangesAndEndsByItself) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "A", "ip": "10.1.0.130"}, {"id": "B", "ip": "10.1.0.190"}, {"id": "OUTSIDE", "ip": "10.1.0.201"}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(3));
+    window.widget().findChild<QTabWidget*>()->setCurrentIndex(1);
+    EXPECT_EQ(window.devices().rowCount(), 0);
+    window.type("BeginIP", "10.1.0.120");
+    window.type("EndIP", "10.1.0.200");
+    window.press("Add");
+    window.press("Start");
+    EXPECT_FALSE(window.button("Add").isEnabled());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.button("Start").isEnabled(); }, 20'000));
+    EXPECT_TRUE(window.button("Add").isEnabled());
+    EXPECT_EQ(window.devices().rowCount(), 2);
+    EXPECT_EQ(window.row("B")[3], "10.1.0.190");
+}
+
+}  // namespace pelorus

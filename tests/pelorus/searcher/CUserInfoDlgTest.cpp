@@ -1,0 +1,35 @@
+#include "pelorus/searcher/CUserInfoDlg.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QTest>
+#include <QTimer>
+
+#include "tests/pelorus/searcher/Window.h"
+
+namespace pelorus {
+
+TEST(CUserInfoDlgTest, StaysOpenUntilBothAreGiven) {
+    Window window;
+    CUserInfoDlg dialog(&window.widget());
+    dialog.setUserName("admin");
+    dialog.open();
+    QString complaint;
+    QTimer::singleShot(0, [&] {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        ASSERT_NE(box, nullptr);
+        complaint = box->text();
+        box->close();
+    });
+    QTest::keyClick(&dialog, Qt::Key_Return);
+    EXPECT_EQ(complaint, "test");
+    EXPECT_TRUE(dialog.isVisible());
+    QTest::keyClicks(dialog.focusWidget(), "secret");
+    QTest::keyClick(&dialog, Qt::Key_Return);
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(dialog.getPassword(), "secret");
+}
+
+}  // namespace pelorus

@@ -1,0 +1,37 @@
+#include "pelorus/searcher/ListCtrlEx.h"
+
+#include <gtest/gtest.h>
+
+#include <QHeaderView>
+
+#include "tests/pelorus/searcher/Window.h"
+
+namespace pelorus {
+
+TEST(ListCtrlExTest, AClickOnAHeaderSortsAndMarksIt) {
+    const Window qt;
+    ListCtrlEx list({{"Name", 10}, {"IP", 10}}, 5);
+    const auto column = [&](int number) {
+        QStringList texts;
+        for (int row = 0; row < list.rowCount(); ++row) texts << list.cellText(row, number);
+        return texts;
+    };
+    const auto title = [&](int number) { return list.horizontalHeaderItem(number)->text(); };
+    const auto click = [&](int number) { emit list.horizontalHeader()->sectionClicked(number); };
+    for (const char* ip : {"192.168.1.10", "unknown", "192.168.1.9", "1.2.3", "20.0.0.1"}) {
+        list.addRow({QString::number(list.rowCount() + 7), ip});
+    }
+
+    click(1);
+    EXPECT_EQ(column(1), QStringList({"unknown", "1.2.3", "192.168.1.10", "192.168.1.9", "20.0.0.1"}));
+    EXPECT_EQ(title(1), "IP▼");
+    click(1);
+    EXPECT_EQ(column(1), QStringList({"20.0.0.1", "192.168.1.9", "192.168.1.10", "1.2.3", "unknown"}));
+    EXPECT_EQ(title(1), "IP▲");
+    click(0);
+    EXPECT_EQ(column(0), QStringList({"10", "11", "7", "8", "9"})) << "numbers are texts, and the direction stays";
+    EXPECT_EQ(title(0), "Name▲");
+    EXPECT_EQ(title(1), "IP");
+}
+
+}  // namespace pelorus

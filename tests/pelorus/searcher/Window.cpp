@@ -1,0 +1,105 @@
+#include "tests/pelorus/searcher/Window.h"
+
+#include <gtest/gtest.h>
+
+#include <QLabel>
+#include <QMessageBox>
+#include <QTest>
+#include <fstream>
+#include <sstream>
+
+#include "tests/TempFolder.h"
+
+namespace pelorus {
+namespace {
+
+constexpr int waitMs = 20'000;
+
+std::unique_ptr<QApplication> startQt() {
+    static int count = 1;
+    static char name[] = "window";
+    static char* arguments[] = {name, nullptr};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    return std::make_unique<QApplication>(count, arguments);
+}
+
+/// The sample configuration in that language.
+SearcherToolConfigReader readConfig(int language) {
+    std::stringstream sample;
+    sample << std::ifstream(sampleConfigPath()).rdbuf();
+    const TempFolder folder;
+    std::ofstream(folder / "own.ini") << "[LANGUAGE]\nlanguage=" << language << '\n' << sample.str();
+    return SearcherToolConfigReader(folder / "own.ini");
+}
+
+template <class Control>
+Control& visible(const QWidget& window, const QString& text) {
+    for (Control* control : window.findChildren<Control*>()) {
+        if (control->isVisible() && plain(control->text()) == text) return *control;
+    }
+    throw std::runtime_error("nothing visible says " + text.toStdString());
+}
+
+}  // namespace
+
+QString plain(const QString& text) { return QString(text).remove('&'); }
+
+std::string sampleConfigPath() { return TEST_FOLDER "/../pelorus/searcher/config/SearcherToolConfig.ini"; }
+
+Window::Window(int language) : application_(startQt()), window_(std::make_unique<COstrevoDlg>(readConfig(language))) {
+    window_->show();
+}
+
+QPushButton& Window::button(const QString& text) { return visible<QPushButton>(*window_, text); }
+
+QLineEdit& Window::field(const QString& label) {
+    return dynamic_cast<QLineEdit&>(*visible<QLabel>(*window_, label).buddy());
+}
+
+void Window::press(const QString& buttonText) { QTest::mouseClick(&button(buttonText), Qt::LeftButton); }
+
+void Window::type(const QString& label, const QString& text) {
+    field(label).setFocus();
+    field(label).selectAll();
+    QTest::keyClicks(&field(label), text);
+}
+
+QTableWidget& Window::devices() { return *window_->findChild<DeviceList*>(); }
+
+bool Window::waitForDevices(int count) {
+    return QTest::qWaitFor([&] { return devices().rowCount() >= count; }, waitMs);
+}
+
+QTableWidgetItem* Window::cell(const QString& deviceId) {
+    const auto found = devices().findItems(deviceId, Qt::MatchExactly);
+    if (found.isEmpty()) throw std::runtime_error("no row for " + deviceId.toStdString());
+    return found.first();
+}
+
+QStringList Window::row(const QString& deviceId) {
+    QStringList texts;
+    const int number = cell(deviceId)->row();
+    for (int column = 0; column < devices().columnCount(); ++column) texts << devices().item(number, column)->text();
+    return texts;
+}
+
+void Window::clickDevice(const QString& deviceId) {
+    const QPoint place = devices().visualItemRect(cell(deviceId)).center();
+    QTest::mouseClick(devices().viewport(), Qt::LeftButton, {}, place);
+}
+
+bool Window::waitUntilIdle() {
+    return QTest::qWaitFor([&] { return !isBusy(); }, waitMs);
+}
+
+QString Window::takeMessage() {
+    const auto findBox = [] { return qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); };
+    if (!QTest::qWaitFor([&] { return findBox() != nullptr; }, waitMs)) return "";
+    QMessageBox* box = findBox();
+    const QString text = box->text();
+    EXPECT_EQ(box->windowTitle(), window_->windowTitle());
+    QTest::keyClick(box, Qt::Key_Return);
+    return text;
+}
+
+}  // namespace pelorus

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTableWidget>
+#include <memory>
+#include <string>
+
+#include "pelorus/searcher/COstrevoDlg.h"
+
+namespace pelorus {
+
+/// The program's window without a display, used as a person would: by the texts beside and on its controls.
+class Window {
+public:
+    /// With the installed configuration.
+    explicit Window(int language = 1);
+
+    COstrevoDlg& widget() { return *window_; }
+    /// Closes the window and ends everything that it does.
+    void close() { window_.reset(); }
+
+    /// Those that are visible; the "&" of a text doesn't count.
+    QPushButton& button(const QString& text);
+    QLineEdit& field(const QString& label);
+    void press(const QString& buttonText);
+    void type(const QString& label, const QString& text);
+
+    QTableWidget& devices();
+    bool waitForDevices(int count);
+    /// The texts of a device's row.
+    QStringList row(const QString& deviceId);
+    void clickDevice(const QString& deviceId);
+    /// As the arrow keys do.
+    void markDevice(const QString& deviceId) { devices().selectRow(cell(deviceId)->row()); }
+
+    bool isBusy() { return !button("Motify").isEnabled(); }
+    bool waitUntilIdle();
+    /// The text of the next message box, which is then closed; empty when none appears.
+    QString takeMessage();
+
+private:
+    QTableWidgetItem* cell(const QString& deviceId);
+
+    const std::unique_ptr<QApplication> application_;
+    std::unique_ptr<COstrevoDlg> window_;
+};
+
+/// A text as it is seen, without the marks of its keys.
+QString plain(const QString& text);
+
+std::string sampleConfigPath();
+
+}  // namespace pelorus

@@ -1,0 +1,202 @@
+#include "pelorus/searcher/engine/NetworkSettings.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <fstream>
+#include <future>
+#include <map>
+#include <string>
+#include <thread>
+
+#include "base/Settings.h"
+#include "pelorus/searcher/engine/DeviceDiscoveryService.h"
+#include "tests/pelorus/searcher/engine/DeviceNetwork.h"
+#include "tests/pelorus/searcher/engine/FoundDevices.h"
+
+using namespace std::chrono_literals;
+using std::chrono::steady_clock;
+using testing::HasSubstr;
+
+namespace pelorus {
+namespace {
+
+using Outcome = NetworkSettings::Outcome;
+
+class NetworkSettingsTest : public testing::Test {
+protected:
+    /// Searches until that many devices have answered.
+    void search(std::size_t count) {
+        FoundDevices found;
+        DeviceDiscoveryService service;
+        service.setDeviceDiscoveryListener(&found);
+        service.setAdapterNames({"cam0", "cam1"});
+        service.setDeviceFilterFlag(true);
+        ASSERT_EQ(service.start(), 0);
+        devices_.clear();
+        for (const FoundDeviceInfo& device : found.take(count)) devices_[device.getDeviceId()] = device;
+        ASSERT_EQ(devices_.size(), count);
+    }
+
+    Outcome read(const std::string& id) {
+        std::promise<Outcome> outcome;
+        settings_.read(devices_[id], account_, [&](const Outcome& done) { outcome.set_value(done); });
+        return outcome.get_future().get();
+    }
+
+    Outcome change(const std::string& id, const std::string& address) {
+        std::promise<Outcome> outcome;
+        settings_.change(devices_[id], account_, wanted(address),
+                         [&](const Outcome& done) { outcome.set_value(done); });
+        return outcome.get_future().get();
+    }
+
+    static HostNetwork wanted(const std::string& address) {
+        return HostNetwork().setNetId(1).setIPProtoVer(1).setLocalIp(address).setLocalSubnetMask("255.255.255.0");
+    }
+
+    void cancelAtOnce() {
+        const auto start = steady_clock::now();
+        settings_.cancel();
+        EXPECT_LT(steady_clock::now() - start, 1s);
+        EXPECT_EQ(settings_.getStep(), NetworkSettings::Step::idle);
+    }
+
+    const User account_ = User().setUserName("admin").setPassword("secret");
+    std::map<std::string, FoundDeviceInfo> devices_;
+    NetworkSettings settings_;
+};
+
+/// How often a device has been told to change its settings, by the log of the devices behind cam0.
+int countWrites(const std::string& id, const std::string& via) {
+    std::ifstream log("/run/log0");
+    const std::string wanted = "{\"device\": \"" + id + "\", \"via\": \"" + via + "\", \"command\": 32506";
+    int count = 0;
+    for (std::string line; std::getline(log, line);) count += line.starts_with(wanted);
+    return count;
+}
+
+}  // namespace
+
+TEST_F(NetworkSettingsTest, ThroughTheGroupTheChosenDeviceChangesWhereverItIs) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "NEW-1", "ip": "10.1.0.130"}, {"id": "NEW-2", "ip": "10.1.0.130"}, {"id": "NEW-3", "ip": "10.1.0.130"}]
+END
+        devices 1 <<END
+            [{"id": "FAR", "ip": "10.1.1.130", "unicast": true, "script": ["32506 delay=1200"]},
+             {"id": "FOREIGN", "ip": "192.168.88.5"}]
+END)")) {
+        return;
+    }
+    FoundDevices found;
+    DeviceDiscoveryService other;  // its answers come to the same port
+    other.setDeviceDiscoveryListener(&found);
+    other.setAdapterNames({"cam0", "cam1"});
+    other.setSearchInterval(1);
+    ASSERT_EQ(other.start(), 0);
+
+    search(5);
+    const std::map<std::string, std::string> changes{
+        {"NEW-2", "10.1.0.132"}, {"FAR", "10.1.1.140"}, {"FOREIGN", "10.1.1.150"}};
+    for (const auto& [id, address] : changes) {
+        const Outcome outcome = change(id, address);
+        EXPECT_EQ(outcome.result, 0) << id;
+        EXPECT_EQ(outcome.hint, "");
+        EXPECT_EQ(outcome.device.getIp(), address);
+        EXPECT_FALSE(outcome.overSession);
+    }
+    search(5);
+    for (const auto& [id, address] : changes) EXPECT_EQ(devices_[id].getIp(), address);
+    EXPECT_EQ(devices_["NEW-1"].getIp(), "10.1.0.130");
+    EXPECT_EQ(devices_["NEW-3"].getIp(), "10.1.0.130");
+}
+
+TEST_F(NetworkSettingsTest, OverASessionNoOtherDeviceWithTheAddressIsWrittenTo) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "REC-1", "ip": "10.1.0.130", "type": 5}, {"id": "REC-2", "ip": "10.1.0.130", "type": 5}]
+END)")) {
+        return;
+    }
+    search(2);
+    const Outcome refused = change("REC-2", "10.1.0.142");
+    EXPECT_NE(refused.result, 0);
+    EXPECT_THAT(refused.hint, HasSubstr("Another device"));
+    EXPECT_EQ(countWrites("REC-1", "tcp"), 0);
+
+    for (const auto& [id, address] : {std::pair("REC-1", "10.1.0.141"), std::pair("REC-2", "10.1.0.142")}) {
+        const Outcome outcome = change(id, address);
+        EXPECT_EQ(outcome.result, 0) << id;
+        EXPECT_TRUE(outcome.overSession);
+        EXPECT_EQ(outcome.device.getIp(), address);
+        EXPECT_EQ(countWrites(id, "tcp"), 1);
+        EXPECT_EQ(countWrites(id, "group"), 0);
+    }
+    search(2);
+    EXPECT_EQ(devices_["REC-1"].getIp(), "10.1.0.141");
+    EXPECT_EQ(devices_["REC-2"].getIp(), "10.1.0.142");
+}
+
+TEST_F(NetworkSettingsTest, AFailureSaysWhatItIs) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "LOCKED", "ip": "10.1.0.130", "password": "another"},
+             {"id": "OTHER", "ip": "10.1.0.150"}, {"id": "HIDDEN", "ip": "10.1.0.150", "password": "another"}]
+END)")) {
+        return;
+    }
+    search(3);
+    const std::string wrongLogin = "fill in the correct user name and password";
+    const std::string gateway = "in the same gateway";
+    EXPECT_THAT(read("LOCKED").hint, HasSubstr(wrongLogin));
+    EXPECT_THAT(change("LOCKED", "10.1.0.131").hint, HasSubstr(wrongLogin));
+    EXPECT_THAT(change("HIDDEN", "10.1.0.151").hint, HasSubstr(wrongLogin)) << "OTHER answers at its address";
+
+    const Outcome refused = change("OTHER", "no address");
+    EXPECT_EQ(refused.result, -8);
+    EXPECT_THAT(refused.hint, HasSubstr(gateway));
+    EXPECT_EQ(refused.device, devices_["OTHER"]);
+
+    const int written = countWrites("OTHER", "group");
+    EXPECT_THAT(change("nobody", "10.1.0.151").hint, HasSubstr(gateway));
+    const std::string key = std::exchange(quenor::Settings::instance().passwordFieldKey, "");
+    EXPECT_THAT(read("OTHER").hint, HasSubstr("cipher key"));
+    EXPECT_THAT(change("OTHER", "10.1.0.151").hint, HasSubstr("cipher key"));
+    quenor::Settings::instance().passwordFieldKey = key;
+    EXPECT_EQ(countWrites("OTHER", "group"), written);
+}
+
+TEST_F(NetworkSettingsTest, ReadsTheSettingsOfTheAddressAndEndsAtOnceWhenCancelled) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "SLOW", "ip": "10.1.0.130", "mask": "255.255.0.0", "gateway": "10.1.0.9", "dns": "10.1.0.8",
+              "script": ["* delay=600"], "networks": [{"NetId": 2, "LocalIp": "10.7.7.7", "IPProtoVer": 1}]},
+             {"id": "SILENT", "ip": "10.1.0.140", "script": ["11001 silent", "32506 silent"]},
+             {"id": "GONE", "ip": "10.1.0.77"}]
+END)")) {
+        return;
+    }
+    search(3);
+    const Outcome outcome = read("SLOW");
+    ASSERT_EQ(outcome.result, 0) << outcome.hint;
+    EXPECT_EQ(outcome.network.getLocalIp(), "10.1.0.130");
+    EXPECT_EQ(outcome.network.getLocalSubnetMask(), "255.255.0.0");
+    EXPECT_EQ(outcome.network.getGateway(), "10.1.0.9");
+    EXPECT_EQ(outcome.network.getPrimaryDNSIp(), "10.1.0.8");
+
+    const auto unexpected = [](const Outcome& done) { ADD_FAILURE() << "reported " << done.result; };
+    for (const char* id : {"SILENT", "GONE"}) {  // while it logs in and while it connects
+        settings_.read(devices_[id], account_, unexpected);
+        std::this_thread::sleep_for(200ms);
+        EXPECT_EQ(settings_.getStep(), NetworkSettings::Step::loggingIn);
+        cancelAtOnce();
+    }
+    settings_.change(devices_["SILENT"], account_, wanted("10.1.0.141"), unexpected);
+    std::this_thread::sleep_for(200ms);
+    EXPECT_EQ(settings_.getStep(), NetworkSettings::Step::askingGroup);
+    cancelAtOnce();
+}
+
+}  // namespace pelorus
