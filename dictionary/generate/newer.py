@@ -105,6 +105,12 @@ std::vector<std::string_view> secretNames() {{ return {{{names}}}; }}
 '''
 
 
+def names_only(structs):
+    """For headers that only name messages."""
+    classes = ''.join(f'class {name};\n' for name in sorted(struct.name for struct in structs))
+    return f'// The names of all messages. Produced from all entries in dictionary/pelorus/.\n#pragma once\n\nnamespace pelorus {{\n\n{classes}\n}}  // namespace pelorus\n'
+
+
 def umbrella(structs):
     """One header for code that works with most messages."""
     return '// Every message. Produced from all entries in dictionary/pelorus/.\n#pragma once\n\n' + ''.join(
@@ -125,5 +131,6 @@ def produce(structs, by_name):
     for file, own in files.items():
         produced[f'{file}Messages.cpp'] = source(file, own)
     produced['DomainTypes.cpp'] = table(files, structs)
+    produced['MessageNames.h'] = names_only(structs)
     produced['Messages.h'] = umbrella(structs)
     return produced

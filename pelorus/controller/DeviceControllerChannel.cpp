@@ -1,4 +1,22 @@
 #include "pelorus/controller/DeviceControllerImpl.h"
+#include "pelorus/messages/CameraDevice.h"
+#include "pelorus/messages/ChannelAccessParam.h"
+#include "pelorus/messages/ChannelId.h"
+#include "pelorus/messages/ChannelInfo.h"
+#include "pelorus/messages/ChannelStreamParam.h"
+#include "pelorus/messages/HeterlogousOutputParam.h"
+#include "pelorus/messages/LastPlayLayout.h"
+#include "pelorus/messages/LiveVideoLayout.h"
+#include "pelorus/messages/LiveVideoPlayerParam.h"
+#include "pelorus/messages/LiveVideoRate.h"
+#include "pelorus/messages/MessageControlUIOperate.h"
+#include "pelorus/messages/MonitorID.h"
+#include "pelorus/messages/MonitorParam.h"
+#include "pelorus/messages/OperateLayoutVDRect.h"
+#include "pelorus/messages/QNInterger.h"
+#include "pelorus/messages/QNString.h"
+#include "pelorus/messages/RecordChannelPlayback.h"
+#include "pelorus/messages/RecordPlaybackParam.h"
 
 namespace pelorus {
 

@@ -1,6 +1,7 @@
 #include "pelorus/controller/DeviceControllerImpl.h"
 
 #include "base/log/DebugPrinter.h"
+#include "pelorus/messages/EtOperatorType.h"
 
 namespace pelorus {
 
@@ -13,6 +14,8 @@ int DeviceControllerImpl::readRawCommand(int value, int command, void* buffer, i
 int DeviceControllerImpl::sendRawCommand(int value, int command, const void* body, int length) {
     return getSession() ? getSession()->executeBinary(value, command, body, length) : -4;
 }
+
+EtOperatorType DeviceControllerImpl::operation(int type) { return EtOperatorType().setOperatorType(type); }
 
 int DeviceControllerImpl::traced(int result, const char* format, const char* name, int number) {
     if (result != 0) quenor::DebugPrinter::print(1, format, __FILE__, name, number, result);

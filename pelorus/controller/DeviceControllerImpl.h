@@ -6,7 +6,7 @@
 #include "pelorus/controller/BaseController.h"
 #include "pelorus/controller/Exchange.h"
 #include "pelorus/controller/FieldProtection.h"
-#include "pelorus/messages/Messages.h"
+#include "pelorus/messages/MessageNames.h"
 
 namespace pelorus {
 
@@ -418,7 +418,7 @@ private:
     static constexpr int notConfigured = -513;
 
     /// Tells apart what one command can do.
-    static EtOperatorType operation(int type) { return EtOperatorType().setOperatorType(type); }
+    static EtOperatorType operation(int type);
 
     int write(int command, RequestItems items) { return sendRequest(getSession(), command, items); }
 

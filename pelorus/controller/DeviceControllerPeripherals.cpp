@@ -1,4 +1,18 @@
 #include "pelorus/controller/DeviceControllerImpl.h"
+#include "pelorus/messages/AudioExAbility.h"
+#include "pelorus/messages/AudioProcessAbility.h"
+#include "pelorus/messages/AudioProcessInfo.h"
+#include "pelorus/messages/ChannelId.h"
+#include "pelorus/messages/EtComId.h"
+#include "pelorus/messages/ExternUARTAbility.h"
+#include "pelorus/messages/LoudhailerParam.h"
+#include "pelorus/messages/PTZAbilityParam.h"
+#include "pelorus/messages/PTZKeyboardParam.h"
+#include "pelorus/messages/PTZParamEx.h"
+#include "pelorus/messages/PTZTimer.h"
+#include "pelorus/messages/RS232Param.h"
+#include "pelorus/messages/RS485Device.h"
+#include "pelorus/messages/ToneArmParam.h"
 
 namespace pelorus {
 

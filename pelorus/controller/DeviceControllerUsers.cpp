@@ -1,4 +1,18 @@
 #include "pelorus/controller/DeviceControllerImpl.h"
+#include "pelorus/messages/ChannelId.h"
+#include "pelorus/messages/DeviceSecurityParam.h"
+#include "pelorus/messages/EtChangePasswordReq.h"
+#include "pelorus/messages/EtOperatorType.h"
+#include "pelorus/messages/EtSessionId.h"
+#include "pelorus/messages/EtUserName.h"
+#include "pelorus/messages/PrivilegeGroup.h"
+#include "pelorus/messages/PrivilegeUser.h"
+#include "pelorus/messages/QNString.h"
+#include "pelorus/messages/SystemUser.h"
+#include "pelorus/messages/SystemUserParam.h"
+#include "pelorus/messages/User.h"
+#include "pelorus/messages/UserParam.h"
+#include "pelorus/messages/UserPasswordLevel.h"
 
 namespace pelorus {
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "pelorus/controller/SDK_DeviceController.h"
+#include "pelorus/messages/Messages.h"
 
 namespace pelorus {
 
