@@ -1,6 +1,7 @@
 // A body with 1,000 host networks, written and read, beside TinyXML printing and parsing the same text without
 // messages.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <tinyxml.h>
 
 #include <string>
@@ -71,4 +72,11 @@ BENCHMARK(tinyXmlAlone)->Unit(benchmark::kMillisecond)->Repetitions(5)->ReportAg
 
 }  // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+    // Both sides keep their memory between rounds, as a program at work does; otherwise the measure is how often the
+    // system takes it back.
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
