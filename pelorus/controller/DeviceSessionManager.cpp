@@ -87,6 +87,7 @@ void DeviceSessionManager::removeAllSessions() {
 
 void DeviceSessionManager::end(const std::vector<Session>& sessions) {
     std::vector<std::future<int>> logOuts;
+    logOuts.reserve(sessions.size());
     for (const Session& session : sessions) {
         logOuts.push_back(std::async([session] { return session->logOut(); }));
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -48,6 +49,16 @@ public:
         if (!parseDomainXmlNode(node, &list)) return false;
         items = list.getItems();
         return true;
+    }
+
+    // One message as a text, in an element that is named after the class. Both change nothing when they give false.
+    bool createXmlString(const Record& record, std::string& text) const {
+        const XmlNode node(new quenor::DomainXmlNode(Record::form.className));
+        return createDomainXmlNode(&record, node) && quenor::xmlNodeToString(node, text);
+    }
+    bool parseXmlString(const std::string& text, Record& record) const {
+        XmlNode node;
+        return quenor::xmlStringToChildNode(text, Record::form.className, node) && parseDomainXmlNode(node, &record);
     }
 };
 

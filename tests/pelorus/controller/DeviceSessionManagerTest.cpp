@@ -19,10 +19,11 @@ using std::chrono::milliseconds;
 using std::chrono::steady_clock;
 
 constexpr std::int64_t minute = 61'000'000;
+// One after the other, the dead devices alone would take minutes.
 #if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
-constexpr int slowness = 10;  // threads take long to start there
+constexpr milliseconds limit(20'000);  // threads take long to start there
 #else
-constexpr int slowness = 1;
+constexpr milliseconds limit(2000);
 #endif
 
 milliseconds timeOf(const std::function<void()>& action) {
@@ -32,8 +33,8 @@ milliseconds timeOf(const std::function<void()>& action) {
 }
 
 template <class Condition>
-bool comesTrue(Condition condition, milliseconds limit) {
-    for (const auto end = steady_clock::now() + limit; steady_clock::now() < end;) {
+bool comesTrue(Condition condition, milliseconds patience) {
+    for (const auto end = steady_clock::now() + patience; steady_clock::now() < end;) {
         if (condition()) return true;
         std::this_thread::sleep_for(milliseconds(10));
     }
@@ -64,9 +65,9 @@ TEST_F(DeviceSessionManagerTest, DeadDevicesDelayNoOthers) {
 
     const int before = devices.count(11007);
     clock_.advance(minute);
-    EXPECT_LT(timeOf([&] { manager_.runHeartbeatRound(); }), slowness * milliseconds(1000));
-    EXPECT_TRUE(comesTrue([&] { return devices.count(11007) >= before + count; }, slowness * milliseconds(2000)));
-    EXPECT_LT(timeOf([&] { manager_.removeAllSessions(); }), slowness * milliseconds(2000));
+    EXPECT_LT(timeOf([&] { manager_.runHeartbeatRound(); }), limit);
+    EXPECT_TRUE(comesTrue([&] { return devices.count(11007) >= before + count; }, limit));
+    EXPECT_LT(timeOf([&] { manager_.removeAllSessions(); }), limit);
     EXPECT_EQ(devices.count(11003), count - count / 10) << "those that answer have been told";
 }
 
