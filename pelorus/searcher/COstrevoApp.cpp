@@ -1,6 +1,5 @@
 #include <QApplication>
 #include <QCommandLineParser>
-#include <QFileInfo>
 #include <QIcon>
 
 #include "base/Settings.h"
@@ -28,12 +27,12 @@ public:
         parser.addOption({"range", "Starts the search over a range of addresses at once.", "first-last"});
         parser.process(*this);
 
-        const std::string path = parser.isSet("config") ? parser.value("config").toStdString()
-                                                        : SearcherToolConfigReader::getConfigFilePath();
-        const SearcherToolConfigReader config(path);
+        const QString path = parser.isSet("config")
+                                 ? parser.value("config")
+                                 : QString::fromStdString(SearcherToolConfigReader::getConfigFilePath());
+        const SearcherToolConfigReader config(path.toStdString());
         quenor::Settings::instance().passwordFieldKey = config.readCipherKey();
-        COstrevoDlg window(config);
-        if (config.readLogoSupport()) window.showLogo(QFileInfo(QString::fromStdString(path)).path() + "/logo.bmp");
+        COstrevoDlg window(config, path);
         window.show();
         const QStringList range = parser.value("range").split('-');
         if (parser.isSet("search") || range.size() == 2) window.startSearch(range.first(), range.last());

@@ -1,5 +1,6 @@
 #include "pelorus/searcher/COstrevoDlg.h"
 
+#include <QFileInfo>
 #include <QHBoxLayout>
 #include <QScreen>
 
@@ -12,12 +13,6 @@ namespace {
 
 constexpr int missingKey = -663;
 constexpr int stepMs = 200;
-
-/// What the pane says while nothing goes on.
-QString idleNote() {
-    const bool hasKey = !quenor::Settings::instance().passwordFieldKey.empty();
-    return hasKey ? "" : QString::fromStdString(NetworkSettings::hintFor(missingKey));
-}
 
 QString describe(NetworkSettings::Step step) {
     switch (step) {
@@ -37,8 +32,9 @@ QString describe(NetworkSettings::Step step) {
 
 }  // namespace
 
-COstrevoDlg::COstrevoDlg(const SearcherToolConfigReader& config)
+COstrevoDlg::COstrevoDlg(const SearcherToolConfigReader& config, const QString& configPath)
     : config_(config),
+      configPath_(configPath),
       listener_([this] { QMetaObject::invokeMethod(this, &COstrevoDlg::onDeviceMessage, Qt::QueuedConnection); }),
       tabs_(new QTabWidget),
       muticast_(new MuticastSearch1(listener_)),
@@ -53,6 +49,7 @@ COstrevoDlg::COstrevoDlg(const SearcherToolConfigReader& config)
     tabs_->addTab(active_, "&ActiveSearch");
     clearAll_->setAutoDefault(true);
     layOut();
+    if (config_.readLogoSupport()) showLogo();
     resize(sizeHint().boundedTo(screen()->availableSize()));
     setBusy(false);
 
@@ -89,10 +86,10 @@ void COstrevoDlg::layOut() {
     layout->addLayout(right);
 }
 
-void COstrevoDlg::showLogo(const QString& path) {
-    const QSize room(pane_->sizeHint().width(), pane_->sizeHint().height() / 4);
-    const QPixmap picture(path);
+void COstrevoDlg::showLogo() {
+    const QPixmap picture(QFileInfo(configPath_).path() + "/logo.bmp");
     if (picture.isNull()) return;
+    const QSize room(pane_->sizeHint().width(), pane_->sizeHint().height() / 4);
     logo_->setPixmap(picture.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation));
     logo_->show();
 }
@@ -210,8 +207,17 @@ void COstrevoDlg::setBusy(bool busy) {
 void COstrevoDlg::showStep() { pane_->setNote(describe(settings_.getStep())); }
 
 void COstrevoDlg::showFailure(const std::string& hint) {
-    pane_->setNote(QString::fromStdString(hint));
-    showMessage(this, QString::fromStdString(hint));
+    pane_->setNote(withConfigPath(hint));
+    showMessage(this, withConfigPath(hint));
+}
+
+QString COstrevoDlg::idleNote() const {
+    const bool hasKey = !quenor::Settings::instance().passwordFieldKey.empty();
+    return hasKey ? "" : withConfigPath(NetworkSettings::hintFor(missingKey));
+}
+
+QString COstrevoDlg::withConfigPath(const std::string& hint) const {
+    return QString::fromStdString(hint).replace("SearcherToolConfig.ini", configPath_);
 }
 
 }  // namespace pelorus

@@ -16,11 +16,9 @@ namespace pelorus {
 class COstrevoDlg : public QWidget {
     Q_OBJECT
 public:
-    explicit COstrevoDlg(const SearcherToolConfigReader& config);
+    /// The user is told of the configuration's path when something is missing there; "logo.bmp" lies beside it.
+    COstrevoDlg(const SearcherToolConfigReader& config, const QString& configPath);
     ~COstrevoDlg() override;
-
-    /// Shows a picture above the pane, if it can be read.
-    void showLogo(const QString& path);
 
     /// Searches through the multicast group, or over a range of addresses when a last one is given.
     void startSearch(const QString& first = {}, const QString& last = {});
@@ -29,6 +27,7 @@ private:
     using Outcome = NetworkSettings::Outcome;
 
     void layOut();
+    void showLogo();
     void switchTab();
     void clearAll();
 
@@ -47,8 +46,12 @@ private:
     void setBusy(bool busy);
     void showStep();
     void showFailure(const std::string& hint);
+    /// What the pane says while nothing goes on.
+    QString idleNote() const;
+    QString withConfigPath(const std::string& hint) const;
 
     const SearcherToolConfigReader config_;
+    const QString configPath_;
     ExampleDeviceInfoListener listener_;
     NetworkSettings settings_;
     FoundDeviceInfo selected_;

@@ -17,6 +17,11 @@ CUserInfoDlg::CUserInfoDlg(QWidget* parent) : QDialog(parent), userName_(new QLi
     layout->addRow("", ok);
 }
 
+void CUserInfoDlg::setUserName(const QString& name) {
+    userName_->setText(name);
+    (name.isEmpty() ? userName_ : password_)->setFocus();
+}
+
 void CUserInfoDlg::accept() {
     for (QLineEdit* field : {userName_, password_}) {
         if (!field->text().isEmpty()) continue;

@@ -11,7 +11,8 @@ class CUserInfoDlg : public QDialog {
 public:
     explicit CUserInfoDlg(QWidget* parent);
 
-    void setUserName(const QString& name) { userName_->setText(name); }
+    /// What is typed next is the password, unless the name is empty.
+    void setUserName(const QString& name);
     void setPassword(const QString& password) { password_->setText(password); }
     QString getUserName() const { return userName_->text(); }
     QString getPassword() const { return password_->text(); }

@@ -1,5 +1,7 @@
 #include "pelorus/searcher/CheckedField.h"
 
+#include <QToolTip>
+
 #include "pelorus/searcher/Messages.h"
 #include "platform/NetAddress.h"
 
@@ -8,6 +10,7 @@ namespace pelorus {
 CheckedField::CheckedField(const QString& text, Kind kind) : QLineEdit(text), kind_(kind) {
     setMinimumWidth(fontMetrics().horizontalAdvance("255.255.255.255MM"));
     connect(this, &QLineEdit::textChanged, this, &CheckedField::colour);
+    connect(this, &QLineEdit::textEdited, &QToolTip::hideText);  // the hint about what stood there
 }
 
 bool CheckedField::check() {

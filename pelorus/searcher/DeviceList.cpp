@@ -3,10 +3,19 @@
 namespace pelorus {
 namespace {
 
-constexpr int idColumn = 1, ipColumn = 3;
+constexpr int idColumn = 1;
 
 QString title(const SearcherToolConfigReader& config, const char* key) {
     return QString::fromStdString(config.readUIText(key));
+}
+
+QStringList textsOf(std::size_t number, const FoundDeviceInfo& device) {
+    return {QString::number(number + 1),
+            QString::fromStdString(device.getDeviceId()),
+            QString::number(device.getControlPort()),
+            QString::fromStdString(device.getIp()),
+            QString::fromStdString(device.getProductModel()),
+            QString::fromStdString(device.getVersion().getSoftwareVer())};
 }
 
 }  // namespace
@@ -23,12 +32,9 @@ DeviceList::DeviceList(const SearcherToolConfigReader& config)
 void DeviceList::showDevice(const FoundDeviceInfo& device) {
     if (numbers_.contains(device.getDeviceId())) return updateRow(device);
     const std::size_t number = entries_.size();
-    const int row = addRow({QString::number(number + 1), QString::fromStdString(device.getDeviceId()),
-                            QString::number(device.getControlPort()), QString::fromStdString(device.getIp()),
-                            QString::fromStdString(device.getProductModel()),
-                            QString::fromStdString(device.getVersion().getSoftwareVer())});
+    const int row = addRow(textsOf(number, device));
     item(row, idColumn)->setData(Qt::UserRole, qulonglong(number));
-    entries_.push_back({device, item(row, ipColumn)});
+    entries_.push_back({device, item(row, idColumn)});
     numbers_[device.getDeviceId()] = number;
 }
 
@@ -36,8 +42,10 @@ void DeviceList::updateRow(const FoundDeviceInfo& device) {
     const auto found = numbers_.find(device.getDeviceId());
     if (found == numbers_.end()) return;
     Entry& entry = entries_[found->second];
+    if (entry.device == device) return;
     entry.device = device;
-    setCellText(entry.ip->row(), ipColumn, QString::fromStdString(device.getIp()));
+    const QStringList texts = textsOf(found->second, device);
+    for (int column = 0; column < texts.size(); ++column) setCellText(entry.id->row(), column, texts[column]);
 }
 
 void DeviceList::clearDeviceList() {

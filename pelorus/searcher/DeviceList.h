@@ -16,7 +16,7 @@ class DeviceList : public ListCtrlEx {
 public:
     explicit DeviceList(const SearcherToolConfigReader& config);
 
-    /// Adds a device, or refreshes the address of one that is known.
+    /// Adds a device, or refreshes one that is known.
     void showDevice(const FoundDeviceInfo& device);
     /// Refreshes a device that is still listed.
     void updateRow(const FoundDeviceInfo& device);
@@ -27,7 +27,7 @@ public:
 private:
     struct Entry {
         FoundDeviceInfo device;
-        QTableWidgetItem* ip;
+        QTableWidgetItem* id;  // its cell, which moves when the rows are sorted
     };
     std::vector<Entry> entries_;  // in the order of their finding, whatever that of the rows
     std::unordered_map<std::string, std::size_t> numbers_;

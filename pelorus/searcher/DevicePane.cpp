@@ -62,8 +62,9 @@ DevicePane::DevicePane(const SearcherToolConfigReader& config)
 
     connect(fixed_, &QRadioButton::toggled, this, &DevicePane::chooseFixedAddress);
     connect(motify_, &QPushButton::clicked, this, &DevicePane::motifyClicked);
-    for (QLineEdit* field : fields_->findChildren<QLineEdit*>()) {
-        if (!field->isReadOnly()) connect(field, &QLineEdit::returnPressed, this, &DevicePane::motifyClicked);
+    // Not behind the password: who has typed that may only want to read a device.
+    for (CheckedField* field : fields_->findChildren<CheckedField*>()) {
+        connect(field, &QLineEdit::returnPressed, this, &DevicePane::motifyClicked);
     }
 }
 

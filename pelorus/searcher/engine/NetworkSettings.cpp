@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/Settings.h"
 #include "pelorus/controller/FieldProtection.h"
 #include "pelorus/searcher/engine/CMSDeviceModifyer.h"
 #include "pelorus/searcher/engine/DeviceLogin.h"
@@ -87,6 +88,8 @@ NetworkSettings::Job::~Job() {
 void NetworkSettings::Job::run() {
     int result = missingKey;
     if (enciphered(account_)) result = wanted_ ? change() : read();
+    // Without a key only an empty login can be sent; it was refused for want of the right one.
+    if (isWrongLogin(result) && quenor::Settings::instance().passwordFieldKey.empty()) result = missingKey;
     login_.close();
     finish(result);
 }

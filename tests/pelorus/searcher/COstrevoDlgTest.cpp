@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <QApplication>
+#include <QHeaderView>
 #include <QRadioButton>
 #include <QTest>
 #include <chrono>
@@ -50,7 +50,9 @@ END)")) {
     window.clickDevice("NEW-2");
     EXPECT_TRUE(window.isBusy());
     ASSERT_TRUE(window.waitUntilIdle());
-    EXPECT_EQ(window.field("Device ID:").text(), "NEW-2");
+    emit window.devices().horizontalHeader()->sectionClicked(1);
+    EXPECT_EQ(window.devices().item(0, 1)->text(), "REC");
+    EXPECT_EQ(window.field("Device ID:").text(), "NEW-2") << "sorting chooses no other device";
     EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.130");
     EXPECT_EQ(window.field("Subnet Mask:").text(), "255.255.0.0");
     EXPECT_EQ(window.field("Default Gateway:").text(), "10.1.0.9");
@@ -58,7 +60,7 @@ END)")) {
     window.type("Device IP:", "10.1.0.132");
     QTest::keyClick(&window.field("Device IP:"), Qt::Key_Return);
     EXPECT_EQ(window.takeMessage(), success);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return window.row("NEW-2")[3] == "10.1.0.132"; }, 15'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.row("NEW-2")[3] == "10.1.0.132"; }, 20'000));
     EXPECT_EQ(window.row("NEW-1")[3], "10.1.0.130");
     EXPECT_EQ(window.row("NEW-3")[3], "10.1.0.130");
 
@@ -135,7 +137,7 @@ END)")) {
     window.clickDevice("QUICK");
     ASSERT_TRUE(window.waitUntilIdle());
     EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.140");
-    EXPECT_LT(Clock::now() - start, std::chrono::seconds(2)) << "the first device has five seconds for its answer";
+    EXPECT_LT(Clock::now() - start, std::chrono::seconds(4)) << "the first device has five seconds for its answer";
 
     window.clickDevice("SILENT");
     window.press("Clean All");

@@ -16,6 +16,9 @@ TEST(CUserInfoDlgTest, StaysOpenUntilBothAreGiven) {
     CUserInfoDlg dialog(&window.widget());
     dialog.setUserName("admin");
     dialog.open();
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_X);
+    EXPECT_EQ(dialog.getPassword(), "x") << "the name is known";
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Backspace);
     QString complaint;
     QTimer::singleShot(0, [&] {
         auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
@@ -27,6 +30,7 @@ TEST(CUserInfoDlgTest, StaysOpenUntilBothAreGiven) {
     EXPECT_EQ(complaint, "test");
     EXPECT_TRUE(dialog.isVisible());
     QTest::keyClicks(dialog.focusWidget(), "secret");
+    EXPECT_EQ(dialog.getUserName(), "admin");
     QTest::keyClick(&dialog, Qt::Key_Return);
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
     EXPECT_EQ(dialog.getPassword(), "secret");

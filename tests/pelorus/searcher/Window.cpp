@@ -46,7 +46,9 @@ QString plain(const QString& text) { return QString(text).remove('&'); }
 
 std::string sampleConfigPath() { return TEST_FOLDER "/../pelorus/searcher/config/SearcherToolConfig.ini"; }
 
-Window::Window(int language) : application_(startQt()), window_(std::make_unique<COstrevoDlg>(readConfig(language))) {
+Window::Window(int language)
+    : application_(startQt()),
+      window_(std::make_unique<COstrevoDlg>(readConfig(language), QString::fromStdString(sampleConfigPath()))) {
     window_->show();
 }
 

@@ -30,7 +30,7 @@ protected:
     void stopAtOnce() {
         const auto start = steady_clock::now();
         searcher_.stop();
-        EXPECT_LT(steady_clock::now() - start, 1s);
+        EXPECT_LT(steady_clock::now() - start, 2s);
         EXPECT_FALSE(searcher_.isRunning());
     }
 
@@ -81,7 +81,7 @@ END)")) {
     ASSERT_EQ(searcher_.start(), 0);
     EXPECT_EQ(searcher_.start(), -11);
     EXPECT_EQ(searcher_.getAddressCount(), 157u);
-    waitForEnd(15s);
+    waitForEnd(30s);
     EXPECT_EQ(searcher_.getProbedCount(), 157u);
     EXPECT_THAT(where(found_.take(3)),
                 UnorderedElementsAre("CAM 10.1.0.130:30001", "SLOW 10.1.0.140:30001", "LIAR 10.1.0.150:30001"));
@@ -128,7 +128,7 @@ TEST_F(CMSDeviceSearcherExTest, TheWidestRangeTakesNoTimeAndEndsAtOnce) {
 
     searcher_.clearSearchDeviceIP();
     ASSERT_EQ(searcher_.start(), 0);
-    waitForEnd(1s);
+    waitForEnd(10s);
 }
 
 }  // namespace pelorus

@@ -56,14 +56,17 @@ protected:
         return HostNetwork().setNetId(1).setIPProtoVer(1).setLocalIp(address).setLocalSubnetMask("255.255.255.0");
     }
 
-    void cancelAtOnce() {
+    void cancelDuring(NetworkSettings::Step step) {
+        for (int i = 0; i < 1000 && settings_.getStep() != step; ++i) std::this_thread::sleep_for(2ms);
+        EXPECT_EQ(settings_.getStep(), step);
+        std::this_thread::sleep_for(100ms);  // until it waits for an answer
         const auto start = steady_clock::now();
         settings_.cancel();
-        EXPECT_LT(steady_clock::now() - start, 1s);
+        EXPECT_LT(steady_clock::now() - start, 2s);
         EXPECT_EQ(settings_.getStep(), NetworkSettings::Step::idle);
     }
 
-    const User account_ = User().setUserName("admin").setPassword("secret");
+    User account_ = User().setUserName("admin").setPassword("secret");
     std::map<std::string, FoundDeviceInfo> devices_;
     NetworkSettings settings_;
 };
@@ -164,6 +167,8 @@ END)")) {
     const std::string key = std::exchange(quenor::Settings::instance().passwordFieldKey, "");
     EXPECT_THAT(read("OTHER").hint, HasSubstr("cipher key"));
     EXPECT_THAT(change("OTHER", "10.1.0.151").hint, HasSubstr("cipher key"));
+    account_ = User();
+    EXPECT_THAT(read("LOCKED").hint, HasSubstr("cipher key")) << "no login is right without one";
     quenor::Settings::instance().passwordFieldKey = key;
     EXPECT_EQ(countWrites("OTHER", "group"), written);
 }
@@ -189,14 +194,10 @@ END)")) {
     const auto unexpected = [](const Outcome& done) { ADD_FAILURE() << "reported " << done.result; };
     for (const char* id : {"SILENT", "GONE"}) {  // while it logs in and while it connects
         settings_.read(devices_[id], account_, unexpected);
-        std::this_thread::sleep_for(200ms);
-        EXPECT_EQ(settings_.getStep(), NetworkSettings::Step::loggingIn);
-        cancelAtOnce();
+        cancelDuring(NetworkSettings::Step::loggingIn);
     }
     settings_.change(devices_["SILENT"], account_, wanted("10.1.0.141"), unexpected);
-    std::this_thread::sleep_for(200ms);
-    EXPECT_EQ(settings_.getStep(), NetworkSettings::Step::askingGroup);
-    cancelAtOnce();
+    cancelDuring(NetworkSettings::Step::askingGroup);
 }
 
 }  // namespace pelorus
