@@ -5,7 +5,7 @@
 namespace pelorus {
 
 std::string BinCommandParser::createCommand(SDKCommandHeadInfo head, const BinCommandParam& param) {
-    head.commandType = 3;
+    head.commandType = commandType;
     head.payloadLength = std::uint32_t(sizeof param.value + param.data.size());
     return quenor::ByteWriter().writeBytes(head.toBytes()).write(param.value).writeBytes(param.data).bytes();
 }

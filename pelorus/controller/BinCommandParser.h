@@ -17,6 +17,8 @@ struct BinCommandParam {
 /// Packs binary commands, and unpacks them.
 class BinCommandParser {
 public:
+    static constexpr std::uint16_t commandType = 3;
+
     static std::string createCommand(SDKCommandHeadInfo head, const BinCommandParam& param);
     /// False when the packet is no whole command with a value.
     static bool parseCommand(std::string_view packet, SDKCommandHeadInfo& head, BinCommandParam& param);

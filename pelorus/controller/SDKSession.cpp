@@ -91,6 +91,7 @@ int SDKSession::executeBinary(int value, int commandId, void* buffer, int buffer
 int SDKSession::exchangeBinary(int commandId, const BinCommandParam& request, BinCommandParam& answer) {
     const quenor::QNMutexGuard guard(lock_);
     SDKCommandHeadInfo head = nextHead(commandId);
+    head.commandType = BinCommandParser::commandType;
     std::string packet;
     if (const int result = sendPacket(BinCommandParser::createCommand(head, request))) return result;
     if (const int result = receiveAnswer(head, packet)) return result;
@@ -134,7 +135,8 @@ int SDKSession::receiveAnswer(const SDKCommandHeadInfo& request, std::string& pa
         SDKCommandHeadInfo head;
         if (!head.read(packet)) return -233;
         if (head.sessionId != request.sessionId || head.sequence != request.sequence) continue;
-        return int(head.commandId) == *expected ? 0 : -501;
+        if (int(head.commandId) == *expected) return 0;
+        if (request.commandType != BinCommandParser::commandType) return -501;  // else the right one may still come
     }
     return -501;
 }

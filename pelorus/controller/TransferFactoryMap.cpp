@@ -50,6 +50,7 @@ int createTransfer(const DeviceInfoEx& device, int protocol, std::unique_ptr<ITr
     if (!factory) return -217;
     const quenor::Endpoint address = toEndpoint(device.getDeviceAccessAddr());
     auto transfer = factory(address.version);
+    if (!transfer) return -2;
     if (const int result = transfer->open()) return result;
     if (const int result = transfer->connectTimed(address, timeoutMs)) return result;
     out = std::move(transfer);

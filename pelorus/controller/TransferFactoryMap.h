@@ -32,7 +32,8 @@ private:
     std::map<int, ITransferFactory> factories_;
 };
 
-/// Opens a transfer to a device. -217 without a factory of that number, otherwise the transfer's result.
+/// Opens a transfer to a device. -217 without a factory of that number, -2 when it makes none, otherwise the transfer's
+/// result.
 int createTransfer(const DeviceInfoEx& device, int protocol, std::unique_ptr<ITransfer>& out, int timeoutMs);
 
 }  // namespace pelorus

@@ -9,6 +9,8 @@
 namespace pelorus {
 namespace {
 
+// The tables are never destroyed, as heartbeats still read them when the process ends.
+
 using Names = std::unordered_map<std::string_view, const DomainType*>;
 
 const DomainType* find(int number) {
@@ -17,8 +19,8 @@ const DomainType* find(int number) {
     return type;
 }
 
-Names namesOf(const char* quenor::Form::*name) {
-    Names names;
+const Names& namesOf(const char* quenor::Form::*name) {
+    Names& names = *new Names;
     for (const DomainType& type : DomainFactory::types()) {
         if (!type.byNumberOnly) names.emplace(type.form->*name, &type);
     }
@@ -35,20 +37,19 @@ const DomainType* find(const Names& names, const std::string& name) {
 }  // namespace
 
 const std::vector<DomainType>& DomainFactory::types() {
-    static const std::vector<DomainType> all = [] {
+    static const auto& all = *new std::vector<DomainType>([] {
         std::vector<DomainType> types{domainType<BaseDomain>(false)};
         for (const auto& produced : producedTypes()) types.insert(types.end(), produced.begin(), produced.end());
         std::sort(types.begin(), types.end(),
                   [](const DomainType& a, const DomainType& b) { return a.form->number < b.form->number; });
         return types;
-    }();
+    }());
     return all;
 }
 
 const DomainType* DomainFactory::findType(int domainId) {
-    const auto found =
-        std::lower_bound(types().begin(), types().end(), domainId,
-                         [](const DomainType& type, int wanted) { return type.form->number < wanted; });
+    const auto found = std::lower_bound(types().begin(), types().end(), domainId,
+                                        [](const DomainType& type, int wanted) { return type.form->number < wanted; });
     return found != types().end() && found->form->number == domainId ? &*found : nullptr;
 }
 
@@ -58,7 +59,7 @@ std::unique_ptr<BaseDomain> DomainFactory::createDomain(int domainId) {
 }
 
 std::unique_ptr<BaseDomain> DomainFactory::createDomain(const std::string& name) {
-    static const Names names = namesOf(&quenor::Form::name);
+    static const Names& names = namesOf(&quenor::Form::name);
     const DomainType* type = find(names, name);
     return type ? type->make() : nullptr;
 }
@@ -69,7 +70,7 @@ std::unique_ptr<BaseDomain> DomainFactory::createDomainVector(int elementDomainI
 }
 
 std::unique_ptr<BaseDomain> DomainFactory::createDomainVector(const std::string& listName) {
-    static const Names names = namesOf(&quenor::Form::listName);
+    static const Names& names = namesOf(&quenor::Form::listName);
     const DomainType* type = find(names, listName);
     return type ? type->makeList() : nullptr;
 }

@@ -15,7 +15,7 @@ bool isNameCharacter(char c) {
 }
 
 bool endsWithSecretName(std::string_view text) {
-    static const std::vector<std::string_view> secrets = secretNames();
+    static const auto& secrets = *new std::vector<std::string_view>(secretNames());  // lives as long as any thread
     text = text.substr(0, text.find_last_not_of(blanks) + 1);
     const auto start = std::find_if_not(text.rbegin(), text.rend(), isNameCharacter).base();
     return std::ranges::find(secrets, std::string_view(start, text.end())) != secrets.end();

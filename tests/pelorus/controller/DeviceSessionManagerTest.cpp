@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <cstdlib>
 #include <functional>
 #include <thread>
 
@@ -75,7 +76,7 @@ TEST_F(DeviceSessionManagerTest, DropsASessionAfterThreeFailedHeartbeats) {
     const SimulatedDevice devices(2);
     int dead = 0;
     int living = 0;
-    ASSERT_EQ(createDeviceSession(devices.record(0), 50, dead), 0);
+    ASSERT_EQ(createDeviceSession(devices.record(0), 1000, dead), 0);
     ASSERT_EQ(createDeviceSession(devices.record(1), 5000, living), 0);
     SafePointer<SDKSession> session;
     ASSERT_TRUE(manager_.findSession(dead, session));
@@ -83,8 +84,9 @@ TEST_F(DeviceSessionManagerTest, DropsASessionAfterThreeFailedHeartbeats) {
     const auto beat = [&](int heartbeats) {
         clock_.advance(minute);
         manager_.runHeartbeatRound();
-        ASSERT_TRUE(comesTrue([&] { return devices.count(11007) == heartbeats; }, milliseconds(2000)));
-        std::this_thread::sleep_for(milliseconds(100));  // until the answer is late
+        ASSERT_TRUE(comesTrue([&] { return devices.count(11007) == heartbeats; }, milliseconds(20'000)));
+        BodyList reply;
+        ASSERT_EQ(session->execute(30521, {}, reply), 0);  // waits for the end of the heartbeat
     };
     for (const int heartbeats : {2, 4, 6}) beat(heartbeats);
     EXPECT_FALSE(session->isDead()) << "the third was a good one";
@@ -120,6 +122,24 @@ TEST_F(DeviceSessionManagerTest, FindsSessionsByNumberAndByDevice) {
     EXPECT_TRUE(controller.attachSession(first));
     EXPECT_FALSE(controller.attachSession(second + 1));
     EXPECT_EQ(controller.getSessionId(), first);
+}
+
+[[noreturn]] void endUnderHeartbeats() {
+    BaseController().attachSession(1);  // so the manager is older, and ends later, than what heartbeats make use of
+    static quenor::ClockShift clock;
+    static const SimulatedDevice devices(20);
+    for (int i = 0; i < 20; ++i) {
+        int number = 0;
+        if (createDeviceSession(devices.record(i), 5000, number) != 0) std::_Exit(1);
+    }
+    clock.advance(minute);
+    DeviceSessionManager::getInstance().runHeartbeatRound();
+    std::exit(0);
+}
+
+TEST(DeviceSessionManagerDeathTest, LetsTheProgramEndUnderHeartbeats) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(endUnderHeartbeats(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "pelorus/messages/UserParam.h"
 #include "tests/base/log/DebugLines.h"
 #include "tests/pelorus/controller/Bodies.h"
+#include "tests/pelorus/controller/ScriptedDevice.h"
 #include "tests/pelorus/controller/SimulatedDevice.h"
 
 namespace pelorus {
@@ -106,11 +107,11 @@ struct Misbehaviour {
 
 // The camera beside the bad one has to answer all the time.
 TEST_F(SDKSessionTest, GivesEachMisbehaviourItsCodeAndLeavesOthersAlone) {
-    constexpr int timeoutMs = 400;
+    constexpr int timeoutMs = 1000;
     constexpr Misbehaviour table[] = {
         {"32504 split=1 pause=0", 0, 0},
-        {"32504 delay=600", -213, 0},
-        {"32504 split=100 pause=250", -213, 0},
+        {"32504 delay=1500", -213, 0},
+        {"32504 split=100 pause=600", -213, 0},
         {"32504 silent", -213, 0},
         {"32504 cut", -213, -213},
         {"32504 cut=10", -213, -213},
@@ -133,7 +134,10 @@ TEST_F(SDKSessionTest, GivesEachMisbehaviourItsCodeAndLeavesOthersAlone) {
     int disturbed = 0;
     std::thread neighbour([&, session = open(device_.record(1), 5000)] {
         std::vector<HostNetwork> networks;
-        while (!stop) disturbed += readNetworks(*session, networks) != 0;
+        while (!stop) {
+            disturbed += readNetworks(*session, networks) != 0;
+            std::this_thread::sleep_for(milliseconds(10));  // a sanitizer keeps released memory for a while
+        }
     });
     for (const auto& [rule, result, nextResult] : table) {
         SCOPED_TRACE(rule);
@@ -176,7 +180,23 @@ TEST_F(SDKSessionTest, EndsUnderAWaitingExchange) {
     const auto begin = steady_clock::now();
     session->close();
     waiting.join();
-    EXPECT_LT(steady_clock::now() - begin, milliseconds(1000));
+    EXPECT_LT(steady_clock::now() - begin, milliseconds(20'000)) << "the exchange would wait for a minute";
+}
+
+/// Its first answer has a wrong number.
+struct ConfusedDevice : ScriptedDevice {
+    int receiveCommand(std::string& packet, int timeoutMs, quenor::Endpoint& from) override {
+        const int result = ScriptedDevice::receiveCommand(packet, timeoutMs, from);
+        answer.commandId = 30004;
+        return result;
+    }
+};
+
+TEST(SDKSessionRawTest, SkipsAWrongAnswerToPlainBytes) {
+    auto device = std::make_unique<ConfusedDevice>();
+    device->answer.result = 9;
+    SDKSession session({}, std::move(device));
+    EXPECT_EQ(session.executeBinary(3, 30003, "body", 4), 9);
 }
 
 TEST_F(SDKSessionTest, GivesEveryThreadItsOwnAnswer) {

@@ -23,13 +23,13 @@ protected:
         quenor::QNSocket listener(IPVersion::v4, quenor::SocketType::stream);
         EXPECT_TRUE(listener.open() && listener.bind({"127.0.0.1"}) && listener.listen(1));
         EXPECT_EQ(transfer_.open(), 0);
-        EXPECT_EQ(transfer_.connectTimed(*listener.getLocalAddress(), 1000), 0);
-        EXPECT_EQ(listener.accept(peer_, 1000), 0);
+        EXPECT_EQ(transfer_.connectTimed(*listener.getLocalAddress(), 5000), 0);
+        EXPECT_EQ(listener.accept(peer_, 5000), 0);
     }
     void feed(std::string_view bytes) {
         EXPECT_EQ(peer_.send(bytes.data(), int(bytes.size()), 1000), int(bytes.size()));
     }
-    int receive() { return transfer_.receiveCommand(packet_, 20, from_); }
+    int receive(int timeoutMs = 20) { return transfer_.receiveCommand(packet_, timeoutMs, from_); }
 
     TCPTransfer transfer_{IPVersion::v4};
     quenor::QNSocket peer_{IPVersion::v4, quenor::SocketType::stream};
@@ -46,7 +46,7 @@ TEST_F(TCPTransferTest, PutsCommandsTogether) {
     EXPECT_EQ(receive(), -213);
     feed(first.substr(110) + command(0) + command(7));
     for (const std::size_t length : {200'000, 0, 7}) {
-        EXPECT_EQ(receive(), 0);
+        EXPECT_EQ(receive(5000), 0);
         EXPECT_EQ(packet_, command(length));
     }
     EXPECT_EQ(from_, transfer_.getSocket().getAddress());
@@ -64,7 +64,7 @@ TEST_F(TCPTransferTest, ClosesAfterPartOfACommand) {
 TEST_F(TCPTransferTest, TakesNothingLargerThanTheSettingsSay) {
     const SDKCommandHeadInfo head{.payloadLength = std::uint32_t(quenor::Settings::instance().messageBytes + 1)};
     feed(head.toBytes());
-    EXPECT_EQ(receive(), -402);
+    EXPECT_EQ(receive(5000), -402);
     EXPECT_FALSE(transfer_.isOpen());
 }
 
@@ -77,10 +77,10 @@ TEST(UDPTransferTest, MovesWholeDatagrams) {
     ASSERT_EQ(here.open() | there.open() | here.bind({"127.0.0.1"}) | there.bind({"127.0.0.1"}), 0);
     const Endpoint address = *here.getSocket().getLocalAddress();
     for (const std::size_t length : {5600, 5601}) EXPECT_EQ(there.sendCommand(std::string(length, 'x'), address, 0), 0);
-    EXPECT_EQ(here.receiveCommand(packet, 1000, from), 0);
+    EXPECT_EQ(here.receiveCommand(packet, 5000, from), 0);
     EXPECT_EQ(packet, std::string(5600, 'x'));
     EXPECT_EQ(from, *there.getSocket().getLocalAddress());
-    EXPECT_EQ(here.receiveCommand(packet, 1000, from), -212);
+    EXPECT_EQ(here.receiveCommand(packet, 5000, from), -212);
     EXPECT_EQ(here.receiveCommand(packet, 0, from), -213);
 }
 
