@@ -75,7 +75,8 @@ def read_struct(text, place, file, comment):
         raise Mistake(f'{place}: not a struct: {text}')
     name, number, words, base, presets = found.groups()
     presets = dict(re.split(r'\s*=\s*', preset) for preset in re.split(r'\s*,\s*', presets)) if presets else {}
-    return Struct(name, int(number or 0), place, file, words_of(words, STRUCT_WORDS, place), base or '', presets, comment)
+    words = words_of(words, STRUCT_WORDS, place)
+    return Struct(name, int(number or 0), place, file, words, base or '', presets, comment)
 
 
 def read_field(text, place, comment):

@@ -108,7 +108,14 @@ std::vector<std::string_view> secretNames() {{ return {{{names}}}; }}
 def names_only(structs):
     """For headers that only name messages."""
     classes = ''.join(f'class {name};\n' for name in sorted(struct.name for struct in structs))
-    return f'// The names of all messages. Produced from all entries in dictionary/pelorus/.\n#pragma once\n\nnamespace pelorus {{\n\n{classes}\n}}  // namespace pelorus\n'
+    return f'''// The names of all messages. Produced from all entries in dictionary/pelorus/.
+#pragma once
+
+namespace pelorus {{
+
+{classes}
+}}  // namespace pelorus
+'''
 
 
 def umbrella(structs):

@@ -3,7 +3,7 @@
 #include <QGridLayout>
 #include <QLabel>
 
-#include "pelorus/searcher/Messages.h"
+#include "pelorus/searcher/Notices.h"
 #include "pelorus/searcher/engine/AddressRanges.h"
 
 namespace pelorus {

@@ -6,7 +6,7 @@
 
 #include "base/Settings.h"
 #include "pelorus/searcher/CUserInfoDlg.h"
-#include "pelorus/searcher/Messages.h"
+#include "pelorus/searcher/Notices.h"
 
 namespace pelorus {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <QToolTip>
 
-#include "pelorus/searcher/Messages.h"
+#include "pelorus/searcher/Notices.h"
 #include "platform/NetAddress.h"
 
 namespace pelorus {

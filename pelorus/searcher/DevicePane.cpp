@@ -5,7 +5,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "pelorus/searcher/Messages.h"
+#include "pelorus/searcher/Notices.h"
 
 namespace pelorus {
 namespace {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -29,12 +30,15 @@ bool belongsTo(std::string symbol, const std::string& name) {
 
 TEST(Exports, AreWhatApplicationsMeet) {
     // Whoever marks something else for export adds it here.
-    const std::vector<std::string> wanted = {
-        "quenor::CharSet",           "quenor::DebugPrintSettings", "quenor::DebugPrinter",  "quenor::ErrorInfoHelper",
-        "quenor::QNRuntimeError",    "quenor::ReferenceRecord",    "quenor::Settings",      "quenor::pointeeName",
-        "quenor::reportSafePointer", "vexcore::DeviceInfo",        "vexcore::DeviceInfoEx", "vexcore::HostNetwork",
-        "vexcore::InetAddr",         "vexcore::RS485Device",       "vexcore::TimeStruct",   "vexcore::VexSdkVersion",
+    std::vector<std::string> wanted = {
+        "quenor::CharSet",           "quenor::DebugPrintSettings", "quenor::DebugPrinter", "quenor::ErrorInfoHelper",
+        "quenor::QNRuntimeError",    "quenor::ReferenceRecord",    "quenor::Settings",     "quenor::pointeeName",
+        "quenor::reportSafePointer", "vexcore::VexSdkVersion",
     };
+    for (const auto& file : std::filesystem::directory_iterator(PRODUCED_HEADERS)) {
+        if (file.path().extension() == ".h") wanted.push_back("vexcore::" + file.path().stem().string());
+    }
+    ASSERT_GT(wanted.size(), 10u) << "no record is produced";
     const std::vector<std::string> symbols = exports();
     for (const std::string& symbol : symbols) {
         EXPECT_TRUE(std::any_of(wanted.begin(), wanted.end(), [&](const auto& name) {

@@ -1,21 +1,17 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdlib>
-#include <filesystem>
 
 #include "base/net/AddressTool.h"
 #include "base/net/NetInterfaceTool.h"
 #include "base/net/QNSocket.h"
-#include "platform/Process.h"
+#include "tests/OwnNamespace.h"
 
 namespace quenor {
 namespace {
 
 // Two adapters with addresses, cam0 and cam1, each wired to one without, and no route for groups.
 constexpr char adapters[] = R"(
-set -e
-ip link set lo up
 for n in 0 1; do
     ip link add cam$n type veth peer name far$n
     ip address add 10.1.$n.1/24 dev cam$n
@@ -23,19 +19,7 @@ for n in 0 1; do
     ip link set cam$n up
     ip link set far$n up
 done
-exec "$@"
 )";
-
-/// Runs the present test once more in a network namespace of its own. True there, false for the test outside.
-bool isInNamespace() {
-    if (std::getenv("VEX_TEST_NAMESPACE")) return true;
-    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-    const std::string filter = std::string("--gtest_filter=") + test->test_suite_name() + '.' + test->name();
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    EXPECT_EQ(
-        runProgram("unshare", {"-rnm", "env", "VEX_TEST_NAMESPACE=1", "sh", "-c", adapters, "sh", program, filter}), 0);
-    return false;
-}
 
 class MulticastTest : public testing::TestWithParam<IPVersion> {
 protected:
@@ -50,7 +34,7 @@ INSTANTIATE_TEST_SUITE_P(, MulticastTest, testing::Values(IPVersion::v4, IPVersi
                          [](const auto& test) { return test.param == IPVersion::v6 ? "IPv6" : "IPv4"; });
 
 TEST_P(MulticastTest, EachAdapterHasItsOwnMember) {
-    if (!isInNamespace()) return;
+    if (!isInNamespace(adapters)) return;
     QNSocket receivers[]{{GetParam(), SocketType::datagram}, {GetParam(), SocketType::datagram}};
     QNSocket bystander(GetParam(), SocketType::datagram);
     ASSERT_TRUE(bystander.open() && bystander.setReuseAddress(true));
@@ -74,7 +58,7 @@ TEST_P(MulticastTest, EachAdapterHasItsOwnMember) {
 }
 
 TEST(MulticastRouteTest, WithoutOneTheFirstEthernetAdapterIsTaken) {
-    if (!isInNamespace()) return;
+    if (!isInNamespace(adapters)) return;
     const Endpoint group{"234.5.6.7", 31001};
     QNSocket socket(IPVersion::v4, SocketType::datagram), receiver(IPVersion::v4, SocketType::datagram);
     ASSERT_TRUE(receiver.open() && receiver.bindMulticast(group, "10.1.0.1"));
@@ -87,7 +71,7 @@ TEST(MulticastRouteTest, WithoutOneTheFirstEthernetAdapterIsTaken) {
 }
 
 TEST(AdapterListTest, NamesEthernetAdaptersWithTheirAddresses) {
-    if (!isInNamespace()) return;
+    if (!isInNamespace(adapters)) return;
     const auto names = NetInterfaceTool::getAdapterNames();
     for (const char* name : {"cam0", "cam1", "far0", "far1"}) EXPECT_EQ(std::ranges::count(names, name), 1) << name;
     EXPECT_EQ(std::ranges::count(names, "lo"), 0);

@@ -1,12 +1,7 @@
 #include "tests/pelorus/searcher/engine/DeviceNetwork.h"
 
-#include <gtest/gtest.h>
-
-#include <cstdlib>
-#include <filesystem>
-
 #include "base/Settings.h"
-#include "platform/Process.h"
+#include "tests/OwnNamespace.h"
 
 namespace pelorus {
 namespace {
@@ -14,9 +9,7 @@ namespace {
 const std::string key = "0123456789abcdefghijklmnopqrstuvwxyz";
 
 const std::string network = R"(
-set -e
 mount -t tmpfs tmpfs /run  # where ip keeps the names of namespaces
-ip link set lo up
 for n in 0 1; do
     ip netns add cams$n
     ip link add cam$n type veth peer name eth0 netns cams$n
@@ -44,15 +37,7 @@ devices() {
 
 bool isInDeviceNetwork(const std::string& script) {
     quenor::Settings::instance().passwordFieldKey = key;
-    if (std::getenv("DEVICE_KEY")) return true;
-    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-    const std::string filter = std::string("--gtest_filter=") + test->test_suite_name() + '.' + test->name();
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string commands = network + script + "\n\"$@\"\n";
-    EXPECT_EQ(quenor::runProgram("unshare", {"-rnmpf", "--mount-proc", "--kill-child", "env", "DEVICE_KEY=" + key,
-                                             "TEST_FOLDER=" TEST_FOLDER, "sh", "-c", commands, "sh", program, filter}),
-              0);
-    return false;
+    return quenor::isInNamespace("DEVICE_KEY=" + key + "\nTEST_FOLDER='" TEST_FOLDER "'\n" + network + script);
 }
 
 }  // namespace pelorus

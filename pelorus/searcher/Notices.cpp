@@ -1,4 +1,4 @@
-#include "pelorus/searcher/Messages.h"
+#include "pelorus/searcher/Notices.h"
 
 #include <QMessageBox>
 #include <QToolTip>

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+#include "platform/Process.h"
+
+namespace quenor {
+
+/// Runs the present test once more in namespaces of its own, where nothing that it sends reaches anybody, after a shell
+/// script has built a network there. True there, false for the test outside.
+inline bool isInNamespace(const std::string& script) {
+    if (std::getenv("VEX_TEST_NAMESPACE")) return true;
+    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+    const std::string filter = std::string("--gtest_filter=") + test->test_suite_name() + '.' + test->name();
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+    const std::string commands = "set -e\nip link set lo up\n" + script + "\n\"$@\"\n";
+    EXPECT_EQ(runProgram("unshare", {"-rnmpf", "--mount-proc", "--kill-child", "env", "VEX_TEST_NAMESPACE=1", "sh",
+                                     "-c", commands, "sh", program, filter}),
+              0);
+    return false;
+}
+
+}  // namespace quenor
