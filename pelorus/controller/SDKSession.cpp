@@ -1,7 +1,7 @@
 #include "pelorus/controller/SDKSession.h"
 
 #include <algorithm>
-#include <chrono>
+#include <system_error>
 #include <utility>
 
 #include "pelorus/controller/BinCommandParser.h"
@@ -49,8 +49,17 @@ int SDKSession::sendHeartbeat() {
 }
 
 void SDKSession::startHeartbeat() {
-    if (heartbeat_.valid() && heartbeat_.wait_for(std::chrono::seconds(0)) == std::future_status::timeout) return;
-    heartbeat_ = std::async([this] { return sendHeartbeat(); });
+    if (heartbeatWaits_.exchange(true)) return;
+    const auto beat = [this] {
+        const quenor::QNMutexGuard guard(lock_);
+        sendHeartbeat();
+        heartbeatWaits_ = false;
+    };
+    try {
+        heartbeat_ = std::async(std::launch::async, beat);
+    } catch (const std::system_error&) {  // no thread to be had; the next round tries again
+        heartbeatWaits_ = false;
+    }
 }
 
 void SDKSession::close() {

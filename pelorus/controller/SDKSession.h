@@ -66,7 +66,8 @@ private:
     quenor::QNMutex lock_;
     std::atomic<std::uint32_t> sessionId_{0};
     std::atomic<int> heartbeatFailures_{0};
-    std::future<int> heartbeat_;
+    std::atomic<bool> heartbeatWaits_{false};
+    std::future<void> heartbeat_;
 };
 
 }  // namespace pelorus

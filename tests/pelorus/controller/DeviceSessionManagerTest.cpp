@@ -79,19 +79,26 @@ TEST_F(DeviceSessionManagerTest, DropsASessionAfterThreeFailedHeartbeats) {
     ASSERT_EQ(createDeviceSession(devices.record(0), 1000, dead), 0);
     ASSERT_EQ(createDeviceSession(devices.record(1), 5000, living), 0);
     SafePointer<SDKSession> session;
-    ASSERT_TRUE(manager_.findSession(dead, session));
-    devices.rule("@0 11007 silent times=2");
+    SafePointer<SDKSession> other;
+    ASSERT_TRUE(manager_.findSession(dead, session) && manager_.findSession(living, other));
     const auto beat = [&](int heartbeats) {
-        clock_.advance(minute);
         manager_.runHeartbeatRound();
         ASSERT_TRUE(comesTrue([&] { return devices.count(11007) == heartbeats; }, milliseconds(20'000)));
-        BodyList reply;
-        ASSERT_EQ(session->execute(30521, {}, reply), 0);  // waits for the end of the heartbeat
+        for (const auto& beaten : {session, other}) {
+            BodyList reply;
+            ASSERT_EQ(beaten->execute(30521, {}, reply), 0);  // waits for the end of the heartbeat
+        }
     };
-    for (const int heartbeats : {2, 4, 6}) beat(heartbeats);
+    beat(2);  // each session's first, which the manager's own thread may have sent already
+    const auto beatAfterAMinute = [&](int heartbeats) {
+        clock_.advance(minute);
+        beat(heartbeats);
+    };
+    devices.rule("@0 11007 silent times=2");
+    for (const int heartbeats : {4, 6, 8}) beatAfterAMinute(heartbeats);
     EXPECT_FALSE(session->isDead()) << "the third was a good one";
     devices.rule("@0 11007 silent");
-    for (const int heartbeats : {8, 10, 12}) beat(heartbeats);
+    for (const int heartbeats : {10, 12, 14}) beatAfterAMinute(heartbeats);
     EXPECT_TRUE(session->isDead());
     manager_.runHeartbeatRound();
     EXPECT_FALSE(isKnown(dead));
