@@ -47,6 +47,8 @@ constexpr int confirmed[] = {
 constexpr int others[][2] = {{14006, 14006}, {15008, 15030}, {31041, 31026},
                              {34903, 34902}, {35033, 35035}, {43810, 43812}};
 
+static_assert(std::ranges::is_sorted(answeredByNext) && std::ranges::is_sorted(confirmed));
+
 }  // namespace
 
 std::optional<int> findCommandResponse(int commandId) {

@@ -28,55 +28,55 @@ int DeviceControllerImpl::getMotionDetectionAbility(int channel, MotionDetection
     return read(30021, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::setIOAlarmEvent(int channel, const IOAlarmEvent& item) {
+int DeviceControllerImpl::setIOAlarmEvent(const IOAlarmEvent& item, int channel) {
     return write(31501, {ChannelId(channel), std::vector{item}});
 }
-int DeviceControllerImpl::setAllIOAlarmEvent(int channel, const std::vector<IOAlarmEvent>& items) {
+int DeviceControllerImpl::setAllIOAlarmEvent(const std::vector<IOAlarmEvent>& items, int channel) {
     return write(31501, {ChannelId(channel), items});
 }
-int DeviceControllerImpl::getIOAlarmEvent(int channel, int source, IOAlarmEvent& out) {
+int DeviceControllerImpl::getIOAlarmEvent(int source, IOAlarmEvent& out, int channel) {
     return readFirst(31502, {ChannelId(channel), AlarmSourceID(source)}, out);
 }
-int DeviceControllerImpl::getAllIOAlarmEvent(int channel, std::vector<IOAlarmEvent>& out) {
+int DeviceControllerImpl::getAllIOAlarmEvent(std::vector<IOAlarmEvent>& out, int channel) {
     return read(31502, {ChannelId(channel), AlarmSourceID(-1)}, out);
 }
 
-int DeviceControllerImpl::setDiskAlarmEvent(int channel, const DiskAlarmEvent& item) {
+int DeviceControllerImpl::setDiskAlarmEvent(const DiskAlarmEvent& item, int channel) {
     return write(31516, {ChannelId(channel), std::vector{item}});
 }
-int DeviceControllerImpl::setAllDiskAlarmEvent(int channel, const std::vector<DiskAlarmEvent>& items) {
+int DeviceControllerImpl::setAllDiskAlarmEvent(const std::vector<DiskAlarmEvent>& items, int channel) {
     return write(31516, {ChannelId(channel), items});
 }
-int DeviceControllerImpl::getDiskAlarmEvent(int channel, int source, DiskAlarmEvent& out) {
+int DeviceControllerImpl::getDiskAlarmEvent(int source, DiskAlarmEvent& out, int channel) {
     return readFirst(31517, {ChannelId(channel), AlarmSourceID(source)}, out);
 }
-int DeviceControllerImpl::getAllDiskAlarmEvent(int channel, std::vector<DiskAlarmEvent>& out) {
+int DeviceControllerImpl::getAllDiskAlarmEvent(std::vector<DiskAlarmEvent>& out, int channel) {
     return read(31517, {ChannelId(channel), AlarmSourceID(-1)}, out);
 }
 
-int DeviceControllerImpl::setNetworkAlarmEvent(int channel, const NetworkAlarmEvent& item) {
+int DeviceControllerImpl::setNetworkAlarmEvent(const NetworkAlarmEvent& item, int channel) {
     return write(31519, {ChannelId(channel), std::vector{item}});
 }
-int DeviceControllerImpl::setAllNetworkAlarmEvent(int channel, const std::vector<NetworkAlarmEvent>& items) {
+int DeviceControllerImpl::setAllNetworkAlarmEvent(const std::vector<NetworkAlarmEvent>& items, int channel) {
     return write(31519, {ChannelId(channel), items});
 }
-int DeviceControllerImpl::getNetworkAlarmEvent(int channel, int source, NetworkAlarmEvent& out) {
+int DeviceControllerImpl::getNetworkAlarmEvent(int source, NetworkAlarmEvent& out, int channel) {
     return readFirst(31520, {ChannelId(channel), AlarmSourceID(source)}, out);
 }
-int DeviceControllerImpl::getAllNetworkAlarmEvent(int channel, std::vector<NetworkAlarmEvent>& out) {
+int DeviceControllerImpl::getAllNetworkAlarmEvent(std::vector<NetworkAlarmEvent>& out, int channel) {
     return read(31520, {ChannelId(channel), AlarmSourceID(-1)}, out);
 }
 
-int DeviceControllerImpl::setPIRAlarmEvent(int channel, const PIRAlarmEvent& item) {
+int DeviceControllerImpl::setPIRAlarmEvent(const PIRAlarmEvent& item, int channel) {
     return write(31515, {ChannelId(channel), std::vector{item}});
 }
-int DeviceControllerImpl::setAllPIRAlarmEvent(int channel, const std::vector<PIRAlarmEvent>& items) {
+int DeviceControllerImpl::setAllPIRAlarmEvent(const std::vector<PIRAlarmEvent>& items, int channel) {
     return write(31515, {ChannelId(channel), items});
 }
-int DeviceControllerImpl::getPIRAlarmEvent(int channel, int source, PIRAlarmEvent& out) {
+int DeviceControllerImpl::getPIRAlarmEvent(int source, PIRAlarmEvent& out, int channel) {
     return readFirst(31513, {ChannelId(channel), AlarmSourceID(source)}, out);
 }
-int DeviceControllerImpl::getAllPIRAlarmEvent(int channel, std::vector<PIRAlarmEvent>& out) {
+int DeviceControllerImpl::getAllPIRAlarmEvent(std::vector<PIRAlarmEvent>& out, int channel) {
     return read(31513, {ChannelId(channel), AlarmSourceID(-1)}, out);
 }
 
@@ -93,33 +93,33 @@ int DeviceControllerImpl::getAllMotionDetectEvent(std::vector<MotionDetectEvent>
     return read(31505, {ChannelId(-1)}, out);
 }
 
-int DeviceControllerImpl::setIOAlarmOutActionParam(int channel, const IOAlarmOutActionParam& item) {
+int DeviceControllerImpl::setIOAlarmOutActionParam(const IOAlarmOutActionParam& item, int channel) {
     return write(31539, {ChannelId(channel), std::vector{item}});
 }
-int DeviceControllerImpl::setAllIOAlarmOutActionParam(int channel, const std::vector<IOAlarmOutActionParam>& items) {
+int DeviceControllerImpl::setAllIOAlarmOutActionParam(const std::vector<IOAlarmOutActionParam>& items, int channel) {
     return write(31539, {ChannelId(channel), items});
 }
-int DeviceControllerImpl::getIOAlarmOutActionParam(int channel, int action, IOAlarmOutActionParam& out) {
+int DeviceControllerImpl::getIOAlarmOutActionParam(int action, IOAlarmOutActionParam& out, int channel) {
     return readFirst(31540, {ChannelId(channel), AlarmActionID(action)}, out);
 }
-int DeviceControllerImpl::getAllIOAlarmOutActionParam(int channel, std::vector<IOAlarmOutActionParam>& out) {
+int DeviceControllerImpl::getAllIOAlarmOutActionParam(std::vector<IOAlarmOutActionParam>& out, int channel) {
     return read(31540, {ChannelId(channel), AlarmActionID(-1)}, out);
 }
 
-int DeviceControllerImpl::testSMTPActionParam(int channel, const SMTPActionParam& item, int& state) {
+int DeviceControllerImpl::testSMTPActionParam(const SMTPActionParam& item, int& state, int channel) {
     return readValue(32723, {ChannelId(channel), item}, &EtState::getState, state);
 }
-int DeviceControllerImpl::setSMTPActionParam(int channel, const SMTPActionParam& item) {
+int DeviceControllerImpl::setSMTPActionParam(const SMTPActionParam& item, int channel) {
     return write(31542, {ChannelId(channel), item});
 }
-int DeviceControllerImpl::getSMTPActionParam(int channel, SMTPActionParam& out) {
+int DeviceControllerImpl::getSMTPActionParam(SMTPActionParam& out, int channel) {
     return read(31543, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getAlarmServiceParam(int channel, int ipVersion, AlarmServiceParam& out) {
+int DeviceControllerImpl::getAlarmServiceParam(int ipVersion, AlarmServiceParam& out, int channel) {
     return read(31525, {ChannelId(channel), EtIPProtoVer(ipVersion)}, out);
 }
-int DeviceControllerImpl::setAlarmServiceParam(int channel, const AlarmServiceParam& item) {
+int DeviceControllerImpl::setAlarmServiceParam(const AlarmServiceParam& item, int channel) {
     return write(31527, {ChannelId(channel), item});
 }
 

@@ -26,73 +26,73 @@
 
 namespace pelorus {
 
-int DeviceControllerImpl::getHardwareCapability(int channel, HardwareCapability& out) {
+int DeviceControllerImpl::getHardwareCapability(HardwareCapability& out, int channel) {
     return read(30003, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::getSoftwareCapability(int channel, SoftwareCapability& out) {
+int DeviceControllerImpl::getSoftwareCapability(SoftwareCapability& out, int channel) {
     return read(30005, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::getLanguageAbility(int channel, LanguageAbility& out) {
+int DeviceControllerImpl::getLanguageAbility(LanguageAbility& out, int channel) {
     return read(30007, {ChannelId(channel)}, out);
 }
 int DeviceControllerImpl::getSensorAbility(int channel, SensorAbility& out) {
     return read(30031, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getTimeZoneAbility(int channel, int language, TimeZoneAbility& out) {
+int DeviceControllerImpl::getTimeZoneAbility(int language, TimeZoneAbility& out, int channel) {
     return read(30033, {ChannelId(channel), LanguageId(language)}, out);
 }
-int DeviceControllerImpl::getTimeZoneParam(int channel, TimeZoneParam& out) {
+int DeviceControllerImpl::getTimeZoneParam(TimeZoneParam& out, int channel) {
     return read(30515, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::getTimeZoneParamByValue(int channel, int value, TimeZoneParam& out) {
+int DeviceControllerImpl::getTimeZoneParamByValue(int value, TimeZoneParam& out, int channel) {
     return read(30515, {QNInterger(value), ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setTimeZoneParam(int channel, const TimeZoneParam& item) {
+int DeviceControllerImpl::setTimeZoneParam(const TimeZoneParam& item, int channel) {
     return write(30517, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::getDeviceSummaryInfo(int channel, DeviceSummaryInfo& out) {
+int DeviceControllerImpl::getDeviceSummaryInfo(DeviceSummaryInfo& out, int channel) {
     return read(30541, {ChannelId(channel)}, out);
 }
 int DeviceControllerImpl::getDeviceSummaryInfoAlt(DeviceSummaryInfo& out) { return read(40001, {}, out); }
 
-int DeviceControllerImpl::getDeviceName(int channel, std::string& name) {
+int DeviceControllerImpl::getDeviceName(std::string& name, int channel) {
     return readValue(30502, {ChannelId(channel)}, &DeviceName::getName, name);
 }
-int DeviceControllerImpl::setDeviceName(int channel, const std::string& name) {
+int DeviceControllerImpl::setDeviceName(const std::string& name, int channel) {
     return write(30520, {ChannelId(channel), DeviceName(name)});
 }
 
-int DeviceControllerImpl::getDeviceTime(int channel, DeviceTime& out) { return read(30507, {ChannelId(channel)}, out); }
-int DeviceControllerImpl::setDeviceTime(int channel, const DeviceTime& item) {
+int DeviceControllerImpl::getDeviceTime(DeviceTime& out, int channel) { return read(30507, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::setDeviceTime(const DeviceTime& item, int channel) {
     return write(30509, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::setDeviceId(int channel, const std::string& id) {
+int DeviceControllerImpl::setDeviceId(const std::string& id, int channel) {
     return write(30519, {ChannelId(channel), DeviceId(id)});
 }
-int DeviceControllerImpl::getDeviceId(int channel, std::string& id) {
+int DeviceControllerImpl::getDeviceId(std::string& id, int channel) {
     return readValue(30521, {ChannelId(channel)}, &DeviceId::getId, id);
 }
 
-int DeviceControllerImpl::getLanguageId(int channel, int& language) {
+int DeviceControllerImpl::getLanguageId(int& language, int channel) {
     return readValue(30531, {ChannelId(channel)}, &LanguageId::getLanguageId, language);
 }
-int DeviceControllerImpl::setLanguageId(int channel, int language) {
+int DeviceControllerImpl::setLanguageId(int language, int channel) {
     return write(30533, {ChannelId(channel), LanguageId(language)});
 }
 
 int DeviceControllerImpl::requestDeviceWorkState(int channel) { return write(18002, {ChannelId(channel)}); }
 
-int DeviceControllerImpl::sendSystemRequest(int channel, const std::string& requestText) {
+int DeviceControllerImpl::sendSystemRequest(const std::string& requestText, int channel) {
     return write(30547, {ChannelId(channel), EtSystemReq(requestText), EtSystemResp()});
 }
 
-int DeviceControllerImpl::getSystemServiceInfo(int channel, SystemServiceInfo& out) {
+int DeviceControllerImpl::getSystemServiceInfo(SystemServiceInfo& out, int channel) {
     return read(30549, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setSystemServiceInfo(int channel, const SystemServiceInfo& item) {
+int DeviceControllerImpl::setSystemServiceInfo(const SystemServiceInfo& item, int channel) {
     return write(30548, {ChannelId(channel), item});
 }
 

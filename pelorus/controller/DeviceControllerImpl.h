@@ -13,35 +13,35 @@ namespace pelorus {
 /// Everything that a device can be asked, each in one exchange over the attached session. The result is 0, a code of
 /// the device, or one of ours: -4 without a session, -501 when the answer lacks what was asked for, -513 when the
 /// device has no such item. What an operation fills changes only on success. A channel, stream, disk, port or monitor
-/// of -1 stands for all of them.
+/// of -1 stands for all of them, or for the device itself where a channel may be left out.
 ///
 /// Names and passwords travel enciphered where devices expect it: -663 when they can't be (nothing is sent then), -664
 /// when those in an answer can't be read. Operations marked "readable" send them as they are.
 class DeviceControllerImpl : public BaseController {
 public:
     // Device: identity, clock, language, services, software, plain commands
-    int getHardwareCapability(int channel, HardwareCapability& out);
-    int getSoftwareCapability(int channel, SoftwareCapability& out);
-    int getLanguageAbility(int channel, LanguageAbility& out);
+    int getHardwareCapability(HardwareCapability& out, int channel = -1);
+    int getSoftwareCapability(SoftwareCapability& out, int channel = -1);
+    int getLanguageAbility(LanguageAbility& out, int channel = -1);
     int getSensorAbility(int channel, SensorAbility& out);
-    int getTimeZoneAbility(int channel, int language, TimeZoneAbility& out);
-    int getTimeZoneParam(int channel, TimeZoneParam& out);
-    int getTimeZoneParamByValue(int channel, int value, TimeZoneParam& out);
-    int setTimeZoneParam(int channel, const TimeZoneParam& item);
-    int getDeviceSummaryInfo(int channel, DeviceSummaryInfo& out);
+    int getTimeZoneAbility(int language, TimeZoneAbility& out, int channel = -1);
+    int getTimeZoneParam(TimeZoneParam& out, int channel = -1);
+    int getTimeZoneParamByValue(int value, TimeZoneParam& out, int channel = -1);
+    int setTimeZoneParam(const TimeZoneParam& item, int channel = -1);
+    int getDeviceSummaryInfo(DeviceSummaryInfo& out, int channel = -1);
     int getDeviceSummaryInfoAlt(DeviceSummaryInfo& out);
-    int getDeviceName(int channel, std::string& name);
-    int setDeviceName(int channel, const std::string& name);
-    int getDeviceTime(int channel, DeviceTime& out);
-    int setDeviceTime(int channel, const DeviceTime& item);
-    int setDeviceId(int channel, const std::string& id);
-    int getDeviceId(int channel, std::string& id);
-    int getLanguageId(int channel, int& language);
-    int setLanguageId(int channel, int language);
-    int requestDeviceWorkState(int channel);
-    int sendSystemRequest(int channel, const std::string& requestText);
-    int getSystemServiceInfo(int channel, SystemServiceInfo& out);
-    int setSystemServiceInfo(int channel, const SystemServiceInfo& item);
+    int getDeviceName(std::string& name, int channel = -1);
+    int setDeviceName(const std::string& name, int channel = -1);
+    int getDeviceTime(DeviceTime& out, int channel = -1);
+    int setDeviceTime(const DeviceTime& item, int channel = -1);
+    int setDeviceId(const std::string& id, int channel = -1);
+    int getDeviceId(std::string& id, int channel = -1);
+    int getLanguageId(int& language, int channel = -1);
+    int setLanguageId(int language, int channel = -1);
+    int requestDeviceWorkState(int channel = -1);
+    int sendSystemRequest(const std::string& requestText, int channel = -1);
+    int getSystemServiceInfo(SystemServiceInfo& out, int channel = -1);
+    int setSystemServiceInfo(const SystemServiceInfo& item, int channel = -1);
     int getNVRDeviceAbility(NVRDeviceAbility& out);
     int triggerDeviceCommand();
     int setDetectServiceMode1Start();
@@ -65,72 +65,72 @@ public:
     int sendRawCommand(int value, int command, const void* body, int length);
 
     // Network: addresses, services, wireless, platforms
-    int getNetworkAbility(int channel, NetworkAbility& out);
+    int getNetworkAbility(NetworkAbility& out, int channel = -1);
     int getI3GAbilityParam(int channel, I3GAbilityParam& out);
     int getWifiAbilityParam(int channel, WifiAbilityParam& out);
     int getWifiParam(int channel, WifiParam& out);         // -5 without one
     int setWifiParam(int channel, const WifiParam& item);  // -664 in place of -663
-    int getQuenorDDNSAbility(int channel, QuenorDDNSAbility& out);
+    int getQuenorDDNSAbility(QuenorDDNSAbility& out, int channel = -1);
     int getQuenorDDNSAbilityWithChannelId(QuenorDDNSAbility& out);
     int getQuenorDDNSParam(QuenorDDNSParam& out);
     int setQuenorDDNSParam(const QuenorDDNSParam& item);  // readable
-    int getDevicePort(int channel, DevicePort& out);
-    int setDevicePort(int channel, const DevicePort& item);
-    int getHostNetwork(int channel, int netId, int ipVersion, HostNetwork& out);     // -14 without one
-    int getHostNetworkAlt(int channel, int netId, int ipVersion, HostNetwork& out);  // -14 without one
-    int getAllHostNetwork(int channel, std::vector<HostNetwork>& out);
-    int getHostNetworkByIPProtoVer(int channel, int ipVersion, HostNetwork& out);  // without one 0, and no change
-    int setHostNetwork(int channel, const HostNetwork& item);
-    int setAllHostNetwork(int channel, const std::vector<HostNetwork>& items);
-    int setMTUParam(int channel, const MTUParam& item);
-    int getMTUParam(int channel, MTUParam& out);
+    int getDevicePort(DevicePort& out, int channel = -1);
+    int setDevicePort(const DevicePort& item, int channel = -1);
+    int getHostNetwork(int netId, int ipVersion, HostNetwork& out, int channel = -1);     // -14 without one
+    int getHostNetworkAlt(int netId, int ipVersion, HostNetwork& out, int channel = -1);  // -14 without one
+    int getAllHostNetwork(std::vector<HostNetwork>& out, int channel = -1);
+    int getHostNetworkByIPProtoVer(int ipVersion, HostNetwork& out, int channel = -1);  // without one 0, and no change
+    int setHostNetwork(const HostNetwork& item, int channel = -1);
+    int setAllHostNetwork(const std::vector<HostNetwork>& items, int channel = -1);
+    int setMTUParam(const MTUParam& item, int channel = -1);
+    int getMTUParam(MTUParam& out, int channel = -1);
     int getI3GPolicyParam(int channel, I3GPolicyParam& out);
     int setI3GPolicyParam(int channel, const I3GPolicyParam& item);
     int getI3GStateParam(int channel, I3GStateParam& out);
     int getAllWifiHotspotParam(int channel, std::vector<WifiHotspotParam>& out);
     int getWifiNetworkParam(int channel, WifiNetworkParam& out);
     int getWifiStateParam(int channel, WifiStateParam& out);
-    int getDDNSParam(int channel, DDNSParam& out);
-    int setDDNSParam(int channel, const DDNSParam& item);
-    int setDDNSParamWithResult(int channel, const DDNSParam& item, int& result);  // readable
-    int getAllDDNSProvider(int channel, std::vector<DDNSProvider>& out);
-    int getNTPParam(int channel, NTPParam& out);
-    int setNTPParam(int channel, const NTPParam& item);
-    int getPPPoEParam(int channel, PPPoEParam& out);
-    int setPPPoEParam(int channel, const PPPoEParam& item);
-    int getBonjourServiceParam(int channel, BonjourServiceParam& out);
-    int setBonjourServiceParam(int channel, const BonjourServiceParam& item);
-    int getUpnpServiceParam(int channel, UpnpServiceParam& out);
-    int setUpnpServiceParam(int channel, const UpnpServiceParam& item);
-    int getMulticastParam(int channel, int ipVersion, MulticastParam& out);
-    int setMulticastParam(int channel, int ipVersion, const MulticastParam& item);
-    int setDevicePortMappingParam(int channel, const DevicePortMappingParam& item);
-    int getDevicePortMappingParam(int channel, DevicePortMappingParam& out);
+    int getDDNSParam(DDNSParam& out, int channel = -1);
+    int setDDNSParam(const DDNSParam& item, int channel = -1);
+    int setDDNSParamWithResult(const DDNSParam& item, int& result, int channel = -1);  // readable
+    int getAllDDNSProvider(std::vector<DDNSProvider>& out, int channel = -1);
+    int getNTPParam(NTPParam& out, int channel = -1);
+    int setNTPParam(const NTPParam& item, int channel = -1);
+    int getPPPoEParam(PPPoEParam& out, int channel = -1);
+    int setPPPoEParam(const PPPoEParam& item, int channel = -1);
+    int getBonjourServiceParam(BonjourServiceParam& out, int channel = -1);
+    int setBonjourServiceParam(const BonjourServiceParam& item, int channel = -1);
+    int getUpnpServiceParam(UpnpServiceParam& out, int channel = -1);
+    int setUpnpServiceParam(const UpnpServiceParam& item, int channel = -1);
+    int getMulticastParam(int ipVersion, MulticastParam& out, int channel = -1);
+    int setMulticastParam(int ipVersion, const MulticastParam& item, int channel = -1);
+    int setDevicePortMappingParam(const DevicePortMappingParam& item, int channel = -1);
+    int getDevicePortMappingParam(DevicePortMappingParam& out, int channel = -1);
     int setCMSRegisterInfoParam(const CMSRegisterInfoParam& item);
-    int getCMSRegisterInfoParam(int channel, CMSRegisterInfoParam& out);
-    int setProtocolSecurityParam(int channel, const ProtocolSecurityParam& item);
-    int getProtocolSecurityParam(int channel, ProtocolSecurityParam& out);
-    int getCMSProtocolParam(int channel, CMSProtocolParam& out);
-    int getIPProtoVer(int channel, int& version);
-    int setIPProtoVer(int channel, int version);
+    int getCMSRegisterInfoParam(CMSRegisterInfoParam& out, int channel = -1);
+    int setProtocolSecurityParam(const ProtocolSecurityParam& item, int channel = -1);
+    int getProtocolSecurityParam(ProtocolSecurityParam& out, int channel = -1);
+    int getCMSProtocolParam(CMSProtocolParam& out, int channel = -1);
+    int getIPProtoVer(int& version, int channel = -1);
+    int setIPProtoVer(int version, int channel = -1);
     int getAllNetworkCardStatus(std::vector<NetworkCardStatus>& out);  // emptied also by a failure
     int setInetAddr(const InetAddr& item);
     int setAlternateInetAddr(const InetAddr& item);
-    int getP2PParam(int channel, P2PParam& out);
-    int getNetworkPrivilegeAbility(int channel, NetworkPrivilegeAbility& out);
-    int getNetworkPrivilegeInfo(int channel, NetworkPrivilegeInfo& out);
-    int setNetworkPrivilegeInfo(int channel, const NetworkPrivilegeInfo& item);
-    int setTranspondServiceParam(int channel, const TranspondServiceParam& item);
+    int getP2PParam(P2PParam& out, int channel = -1);
+    int getNetworkPrivilegeAbility(NetworkPrivilegeAbility& out, int channel = -1);
+    int getNetworkPrivilegeInfo(NetworkPrivilegeInfo& out, int channel = -1);
+    int setNetworkPrivilegeInfo(const NetworkPrivilegeInfo& item, int channel = -1);
+    int setTranspondServiceParam(const TranspondServiceParam& item, int channel = -1);
 
     // Storage: disks, recording, files, backup
-    int getDiskAbility(int channel, DiskAbility& out);
-    int setAllDiskParam(int channel, const std::vector<DiskParam>& items);
-    int setDiskParam(int channel, int disk, const DiskParam& item);
-    int getAllDiskParam(int channel, std::vector<DiskParam>& out);
-    int getDiskParam(int channel, int disk, DiskParam& out);
-    int getAllDiskReport(int channel, std::vector<DiskReport>& out);
-    int getDiskReport(int channel, int disk, DiskReport& out);
-    int setDiskId(int channel, int disk);
+    int getDiskAbility(DiskAbility& out, int channel = -1);
+    int setAllDiskParam(const std::vector<DiskParam>& items, int channel = -1);
+    int setDiskParam(int disk, const DiskParam& item, int channel = -1);
+    int getAllDiskParam(std::vector<DiskParam>& out, int channel = -1);
+    int getDiskParam(int disk, DiskParam& out, int channel = -1);
+    int getAllDiskReport(std::vector<DiskReport>& out, int channel = -1);
+    int getDiskReport(int disk, DiskReport& out, int channel = -1);
+    int setDiskId(int disk, int channel = -1);
     int getAllRaidInfo(std::vector<RaidInfo>& out);
     int getRaidInfo(int disk, RaidInfo& out);
     int setAllRaidInfo(const std::vector<RaidInfo>& items);
@@ -140,16 +140,16 @@ public:
     int getAllRecordPolicy(std::vector<RecordPolicy>& out, int mode);
     int getRecordPolicy(int channel, RecordPolicy& out, int mode);  // -14 without one
     int getDataBuffer(int channel, int value, int timeout, DataBuffer& out);
-    int getFTPParam(int channel, FTPParam& out);
-    int setFTPParam(int channel, const FTPParam& item);
-    int setFTPParamWithResult(int channel, const FTPParam& item, int& result);
-    int setEtHoldTypeList(int channel, const std::vector<int>& types);
+    int getFTPParam(FTPParam& out, int channel = -1);
+    int setFTPParam(const FTPParam& item, int channel = -1);
+    int setFTPParamWithResult(const FTPParam& item, int& result, int channel = -1);
+    int setEtHoldTypeList(const std::vector<int>& types, int channel = -1);
     int setRecordActionParam(int channel, const RecordActionParam& item);
     int getRecordActionParam(int channel, RecordActionParam& out);
     int operateEtFileName(const EtFileName& item);
     int getAllRecordState(std::vector<RecordState>& out);
     int getRecordState(int channel, RecordState& out);
-    int getChannelDataBuffer(int channel, DataBuffer& out);
+    int getChannelDataBuffer(DataBuffer& out, int channel = -1);
     int setBackupSettingParameter(const BackupSettingParameter& item);
     int getBackupSettingParameter(BackupSettingParameter& out);
     int createBackupTask(const BackupTask& item, int& taskId);  // readable
@@ -172,38 +172,39 @@ public:
     int getAllPartitionInfo(int value, std::vector<PartitionInfo>& out);  // always -501: no answer can carry them
     int sendDiskCommand(int disk);
     int sendDiskCommandAlt(int disk);
-    int sendChannelRecordInfo(int channel, const RecordInfo& item);
-    int sendChannelRecordInfoAlt(int channel, const RecordInfo& item);
+    int sendChannelRecordInfo(const RecordInfo& item, int channel = -1);
+    int sendChannelRecordInfoAlt(const RecordInfo& item, int channel = -1);
     int sendRecordInfo(const RecordInfo& item);
     int queryRecordInfoValue(const RecordInfo& item, int& value);
     int setRecordInfoFlagOn(const RecordInfo& item);
     int setRecordInfoFlagOff(const RecordInfo& item);
 
     // Users: accounts, groups, passwords
-    int setDeviceSecurityParam(int channel, const DeviceSecurityParam& item);
-    int getDeviceSecurityParam(int channel, DeviceSecurityParam& out);
+    int setDeviceSecurityParam(const DeviceSecurityParam& item, int channel = -1);
+    int getDeviceSecurityParam(DeviceSecurityParam& out, int channel = -1);
     int checkUserLogin(const User& user);
     int getUserPasswordLevel(const PrivilegeUser& item, UserPasswordLevel& out);
-    int changeUserPassword(int channel, const std::string& oldPassword, const std::string& newPassword);
-    int addPrivilegeUser(int channel, const PrivilegeUser& item);
-    int deletePrivilegeUser(int channel, const PrivilegeUser& item);
-    int modifyPrivilegeUser(int channel, const PrivilegeUser& item);
-    int getAllPrivilegeUser(int channel, std::vector<PrivilegeUser>& out);
-    int setPrivilegeUserNameAction(int channel, const std::string& userName);
-    int resetPrivilegeUserNameAction(int channel, const std::string& userName);
-    int getPrivilegeUser(int channel, PrivilegeUser& out);
-    int setPrivilegeUser(int channel, const PrivilegeUser& item);     // readable
-    int updatePrivilegeUser(int channel, const PrivilegeUser& item);  // readable
-    int addPrivilegeGroup(int channel, const PrivilegeGroup& item);
-    int deletePrivilegeGroup(int channel, const PrivilegeGroup& item);
-    int modifyPrivilegeGroup(int channel, const PrivilegeGroup& item);
-    int getAllPrivilegeGroup(int channel, std::vector<PrivilegeGroup>& out);
-    int getPrivilegeGroupByName(int channel, const std::string& groupName, PrivilegeGroup& out);
-    int getPrivilegeGroupByUserName(int channel, const std::string& userName, PrivilegeGroup& out);
-    int getPrivilegeGroup(int channel, PrivilegeGroup& out);
-    int setPrivilegeGroup(int channel, const PrivilegeGroup& item);
-    int updatePrivilegeGroup(int channel, const PrivilegeGroup& item);
-    int setSystemUserParam(int channel, const std::string& systemUser, const std::string& newPassword);  // readable
+    int changeUserPassword(const std::string& oldPassword, const std::string& newPassword, int channel = -1);
+    int addPrivilegeUser(const PrivilegeUser& item, int channel = -1);
+    int deletePrivilegeUser(const PrivilegeUser& item, int channel = -1);
+    int modifyPrivilegeUser(const PrivilegeUser& item, int channel = -1);
+    int getAllPrivilegeUser(std::vector<PrivilegeUser>& out, int channel = -1);
+    int setPrivilegeUserNameAction(const std::string& userName, int channel = -1);
+    int resetPrivilegeUserNameAction(const std::string& userName, int channel = -1);
+    int getPrivilegeUser(PrivilegeUser& out, int channel = -1);
+    int setPrivilegeUser(const PrivilegeUser& item, int channel = -1);     // readable
+    int updatePrivilegeUser(const PrivilegeUser& item, int channel = -1);  // readable
+    int addPrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
+    int deletePrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
+    int modifyPrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
+    int getAllPrivilegeGroup(std::vector<PrivilegeGroup>& out, int channel = -1);
+    int getPrivilegeGroupByName(const std::string& groupName, PrivilegeGroup& out, int channel = -1);
+    int getPrivilegeGroupByUserName(const std::string& userName, PrivilegeGroup& out, int channel = -1);
+    int getPrivilegeGroup(PrivilegeGroup& out, int channel = -1);
+    int setPrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
+    int updatePrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
+    int setSystemUserParam(const std::string& systemUser, const std::string& newPassword,
+                           int channel = -1);  // readable
     int getUserParam(UserParam& out);
     int setUserParam(const UserParam& item);  // readable
 
@@ -289,16 +290,16 @@ public:
     int getOSDUserParam(int channel, OSDUserParam& out);
     int setAllOSDUserParam(const std::vector<OSDUserParam>& items);
     int getAllOSDUserParam(std::vector<OSDUserParam>& out);
-    int getFisheyeAbility(int channel, FisheyeAbility& out);
-    int getFisheyeParam(int channel, FisheyeParam& out);
-    int setFisheyeParam(int channel, const FisheyeParam& item);
-    int getAllFisheyeVideoLayoutSupport(int channel, std::vector<FisheyeVideoLayoutSupport>& out);
-    int getFisheyeVideoLayout(int channel, FisheyeVideoLayout& out);
+    int getFisheyeAbility(FisheyeAbility& out, int channel = -1);
+    int getFisheyeParam(FisheyeParam& out, int channel = -1);
+    int setFisheyeParam(const FisheyeParam& item, int channel = -1);
+    int getAllFisheyeVideoLayoutSupport(std::vector<FisheyeVideoLayoutSupport>& out, int channel = -1);
+    int getFisheyeVideoLayout(FisheyeVideoLayout& out, int channel = -1);
 
     // Peripherals: audio, serial ports, PTZ
     int getAudioExAbility(int channel, AudioExAbility& out);
     int getPTZAbilityParam(int channel, PTZAbilityParam& out);
-    int getExternUARTAbility(int channel, ExternUARTAbility& out);
+    int getExternUARTAbility(ExternUARTAbility& out, int channel = -1);
     int setAllToneArmParam(const std::vector<ToneArmParam>& items);
     int setToneArmParam(int channel, const ToneArmParam& item);
     int getAllToneArmParam(std::vector<ToneArmParam>& out);
@@ -310,18 +311,18 @@ public:
     int getAudioProcessAbility(int channel, AudioProcessAbility& out);
     int getAudioProcessInfo(int channel, AudioProcessInfo& out);
     int setAudioProcessInfo(int channel, const AudioProcessInfo& item);
-    int setAllRS485Device(int channel, const std::vector<RS485Device>& items);
-    int setRS485Device(int channel, const RS485Device& item);
-    int getAllRS485Device(int channel, std::vector<RS485Device>& out);
-    int getRS485Device(int channel, int comId, RS485Device& out);
-    int setAllRS232Param(int channel, const std::vector<RS232Param>& items);
-    int setRS232Param(int channel, const RS232Param& item);
-    int getAllRS232Param(int channel, std::vector<RS232Param>& out);
-    int getRS232Param(int channel, int comId, RS232Param& out);
+    int setAllRS485Device(const std::vector<RS485Device>& items, int channel = -1);
+    int setRS485Device(const RS485Device& item, int channel = -1);
+    int getAllRS485Device(std::vector<RS485Device>& out, int channel = -1);
+    int getRS485Device(int comId, RS485Device& out, int channel = -1);
+    int setAllRS232Param(const std::vector<RS232Param>& items, int channel = -1);
+    int setRS232Param(const RS232Param& item, int channel = -1);
+    int getAllRS232Param(std::vector<RS232Param>& out, int channel = -1);
+    int getRS232Param(int comId, RS232Param& out, int channel = -1);
     int getPTZParamEx(int channel, PTZParamEx& out);
     int setPTZParamEx(int channel, const PTZParamEx& item);
-    int getPTZKeyboardParam(int channel, PTZKeyboardParam& out);
-    int setPTZKeyboardParam(int channel, const PTZKeyboardParam& item);
+    int getPTZKeyboardParam(PTZKeyboardParam& out, int channel = -1);
+    int setPTZKeyboardParam(const PTZKeyboardParam& item, int channel = -1);
     int getPTZTimer(int channel, PTZTimer& out);
     int getAllPTZTimer(std::vector<PTZTimer>& out);
     int setPTZTimer(int channel, const PTZTimer& item);
@@ -375,35 +376,35 @@ public:
 
     // Alarm: events, outputs, mails
     int getMotionDetectionAbility(int channel, MotionDetectionAbility& out);
-    int setIOAlarmEvent(int channel, const IOAlarmEvent& item);
-    int setAllIOAlarmEvent(int channel, const std::vector<IOAlarmEvent>& items);
-    int getIOAlarmEvent(int channel, int source, IOAlarmEvent& out);
-    int getAllIOAlarmEvent(int channel, std::vector<IOAlarmEvent>& out);
-    int setDiskAlarmEvent(int channel, const DiskAlarmEvent& item);
-    int setAllDiskAlarmEvent(int channel, const std::vector<DiskAlarmEvent>& items);
-    int getDiskAlarmEvent(int channel, int source, DiskAlarmEvent& out);
-    int getAllDiskAlarmEvent(int channel, std::vector<DiskAlarmEvent>& out);
-    int setNetworkAlarmEvent(int channel, const NetworkAlarmEvent& item);
-    int setAllNetworkAlarmEvent(int channel, const std::vector<NetworkAlarmEvent>& items);
-    int getNetworkAlarmEvent(int channel, int source, NetworkAlarmEvent& out);
-    int getAllNetworkAlarmEvent(int channel, std::vector<NetworkAlarmEvent>& out);
-    int setPIRAlarmEvent(int channel, const PIRAlarmEvent& item);
-    int setAllPIRAlarmEvent(int channel, const std::vector<PIRAlarmEvent>& items);
-    int getPIRAlarmEvent(int channel, int source, PIRAlarmEvent& out);
-    int getAllPIRAlarmEvent(int channel, std::vector<PIRAlarmEvent>& out);
+    int setIOAlarmEvent(const IOAlarmEvent& item, int channel = -1);
+    int setAllIOAlarmEvent(const std::vector<IOAlarmEvent>& items, int channel = -1);
+    int getIOAlarmEvent(int source, IOAlarmEvent& out, int channel = -1);
+    int getAllIOAlarmEvent(std::vector<IOAlarmEvent>& out, int channel = -1);
+    int setDiskAlarmEvent(const DiskAlarmEvent& item, int channel = -1);
+    int setAllDiskAlarmEvent(const std::vector<DiskAlarmEvent>& items, int channel = -1);
+    int getDiskAlarmEvent(int source, DiskAlarmEvent& out, int channel = -1);
+    int getAllDiskAlarmEvent(std::vector<DiskAlarmEvent>& out, int channel = -1);
+    int setNetworkAlarmEvent(const NetworkAlarmEvent& item, int channel = -1);
+    int setAllNetworkAlarmEvent(const std::vector<NetworkAlarmEvent>& items, int channel = -1);
+    int getNetworkAlarmEvent(int source, NetworkAlarmEvent& out, int channel = -1);
+    int getAllNetworkAlarmEvent(std::vector<NetworkAlarmEvent>& out, int channel = -1);
+    int setPIRAlarmEvent(const PIRAlarmEvent& item, int channel = -1);
+    int setAllPIRAlarmEvent(const std::vector<PIRAlarmEvent>& items, int channel = -1);
+    int getPIRAlarmEvent(int source, PIRAlarmEvent& out, int channel = -1);
+    int getAllPIRAlarmEvent(std::vector<PIRAlarmEvent>& out, int channel = -1);
     int setMotionDetectEvent(const MotionDetectEvent& item);
     int setAllMotionDetectEvent(const std::vector<MotionDetectEvent>& items);
     int getMotionDetectEvent(int channel, MotionDetectEvent& out);  // -14 without one
     int getAllMotionDetectEvent(std::vector<MotionDetectEvent>& out);
-    int setIOAlarmOutActionParam(int channel, const IOAlarmOutActionParam& item);
-    int setAllIOAlarmOutActionParam(int channel, const std::vector<IOAlarmOutActionParam>& items);
-    int getIOAlarmOutActionParam(int channel, int action, IOAlarmOutActionParam& out);
-    int getAllIOAlarmOutActionParam(int channel, std::vector<IOAlarmOutActionParam>& out);
-    int testSMTPActionParam(int channel, const SMTPActionParam& item, int& state);  // readable
-    int setSMTPActionParam(int channel, const SMTPActionParam& item);               // readable
-    int getSMTPActionParam(int channel, SMTPActionParam& out);
-    int getAlarmServiceParam(int channel, int ipVersion, AlarmServiceParam& out);
-    int setAlarmServiceParam(int channel, const AlarmServiceParam& item);
+    int setIOAlarmOutActionParam(const IOAlarmOutActionParam& item, int channel = -1);
+    int setAllIOAlarmOutActionParam(const std::vector<IOAlarmOutActionParam>& items, int channel = -1);
+    int getIOAlarmOutActionParam(int action, IOAlarmOutActionParam& out, int channel = -1);
+    int getAllIOAlarmOutActionParam(std::vector<IOAlarmOutActionParam>& out, int channel = -1);
+    int testSMTPActionParam(const SMTPActionParam& item, int& state, int channel = -1);  // readable
+    int setSMTPActionParam(const SMTPActionParam& item, int channel = -1);               // readable
+    int getSMTPActionParam(SMTPActionParam& out, int channel = -1);
+    int getAlarmServiceParam(int ipVersion, AlarmServiceParam& out, int channel = -1);
+    int setAlarmServiceParam(const AlarmServiceParam& item, int channel = -1);
     int setManualAlarmParam(int channel, const ManualAlarmParam& item);
     int getAllCameraInfoByAlarmQuery(const AlarmInfoExQueryParam& item, std::vector<CameraInfo>& out);
     int getVideoLostAlarmEvent(int channel, VideoLostAlarmEvent& out);
@@ -461,8 +462,7 @@ private:
         return result;
     }
 
-    // Hands a result on; a failure is told in the trace with the operation's name and a number that stays when code
-    // moves.
+    // Hands a result on, and tells of a failure in the trace.
     static constexpr char failureLine[] = "%s %s %d nRet=%d Failed\n";
     static constexpr char bracketedFailureLine[] = "[%s %s %d] nRet=%d Failed\n";
     static int traced(int result, const char* format, const char* name, int number);

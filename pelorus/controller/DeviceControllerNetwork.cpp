@@ -38,7 +38,7 @@
 
 namespace pelorus {
 
-int DeviceControllerImpl::getNetworkAbility(int channel, NetworkAbility& out) {
+int DeviceControllerImpl::getNetworkAbility(NetworkAbility& out, int channel) {
     return read(30017, {ChannelId(channel)}, out);
 }
 
@@ -59,7 +59,7 @@ int DeviceControllerImpl::setWifiParam(int channel, const WifiParam& item) {
     return items ? write(32653, {ChannelId(channel), *items}) : -664;
 }
 
-int DeviceControllerImpl::getQuenorDDNSAbility(int channel, QuenorDDNSAbility& out) {
+int DeviceControllerImpl::getQuenorDDNSAbility(QuenorDDNSAbility& out, int channel) {
     return read(30035, {ChannelId(channel)}, out);
 }
 int DeviceControllerImpl::getQuenorDDNSAbilityWithChannelId(QuenorDDNSAbility& out) {
@@ -70,34 +70,34 @@ int DeviceControllerImpl::setQuenorDDNSParam(const QuenorDDNSParam& item) {
     return write(32710, {ChannelId(-1), item});
 }
 
-int DeviceControllerImpl::getDevicePort(int channel, DevicePort& out) { return read(30523, {ChannelId(channel)}, out); }
-int DeviceControllerImpl::setDevicePort(int channel, const DevicePort& item) {
+int DeviceControllerImpl::getDevicePort(DevicePort& out, int channel) { return read(30523, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::setDevicePort(const DevicePort& item, int channel) {
     return write(30525, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::getHostNetwork(int channel, int netId, int ipVersion, HostNetwork& out) {
+int DeviceControllerImpl::getHostNetwork(int netId, int ipVersion, HostNetwork& out, int channel) {
     return readFirst(32504, {ChannelId(channel), NetId(netId), EtIPProtoVer(ipVersion), EtAdapterType(1)}, out, -14);
 }
-int DeviceControllerImpl::getHostNetworkAlt(int channel, int netId, int ipVersion, HostNetwork& out) {
+int DeviceControllerImpl::getHostNetworkAlt(int netId, int ipVersion, HostNetwork& out, int channel) {
     return readFirst(32520, {ChannelId(channel), NetId(netId), EtIPProtoVer(ipVersion), EtAdapterType(1)}, out, -14);
 }
-int DeviceControllerImpl::getAllHostNetwork(int channel, std::vector<HostNetwork>& out) {
+int DeviceControllerImpl::getAllHostNetwork(std::vector<HostNetwork>& out, int channel) {
     return read(32504, {ChannelId(channel), NetId(-1), EtAdapterType(1)}, out);
 }
-int DeviceControllerImpl::getHostNetworkByIPProtoVer(int channel, int ipVersion, HostNetwork& out) {
+int DeviceControllerImpl::getHostNetworkByIPProtoVer(int ipVersion, HostNetwork& out, int channel) {
     return readFirst(32504, {ChannelId(channel), EtIPProtoVer(ipVersion), EtAdapterType(2)}, out, 0);
 }
-int DeviceControllerImpl::setHostNetwork(int channel, const HostNetwork& item) {
+int DeviceControllerImpl::setHostNetwork(const HostNetwork& item, int channel) {
     return write(32506, {ChannelId(channel), EtAdapterType(1), std::vector{item}});
 }
-int DeviceControllerImpl::setAllHostNetwork(int channel, const std::vector<HostNetwork>& items) {
+int DeviceControllerImpl::setAllHostNetwork(const std::vector<HostNetwork>& items, int channel) {
     return write(32506, {ChannelId(channel), EtAdapterType(1), items});
 }
 
-int DeviceControllerImpl::setMTUParam(int channel, const MTUParam& item) {
+int DeviceControllerImpl::setMTUParam(const MTUParam& item, int channel) {
     return write(32514, {ChannelId(channel), item});
 }
-int DeviceControllerImpl::getMTUParam(int channel, MTUParam& out) { return read(32512, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::getMTUParam(MTUParam& out, int channel) { return read(32512, {ChannelId(channel)}, out); }
 
 int DeviceControllerImpl::getI3GPolicyParam(int channel, I3GPolicyParam& out) {
     return read(32601, {ChannelId(channel)}, out);
@@ -122,80 +122,80 @@ int DeviceControllerImpl::getWifiStateParam(int channel, WifiStateParam& out) {
     return read(32660, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getDDNSParam(int channel, DDNSParam& out) {
+int DeviceControllerImpl::getDDNSParam(DDNSParam& out, int channel) {
     return readSecret(32701, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setDDNSParam(int channel, const DDNSParam& item) {
+int DeviceControllerImpl::setDDNSParam(const DDNSParam& item, int channel) {
     return write(32703, {ChannelId(channel), enciphered(item)});
 }
-int DeviceControllerImpl::setDDNSParamWithResult(int channel, const DDNSParam& item, int& result) {
+int DeviceControllerImpl::setDDNSParamWithResult(const DDNSParam& item, int& result, int channel) {
     return readValue(32705, {ChannelId(channel), item}, &EtResult::getCode, result);
 }
 
-int DeviceControllerImpl::getAllDDNSProvider(int channel, std::vector<DDNSProvider>& out) {
+int DeviceControllerImpl::getAllDDNSProvider(std::vector<DDNSProvider>& out, int channel) {
     return read(32706, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getNTPParam(int channel, NTPParam& out) { return read(32712, {ChannelId(channel)}, out); }
-int DeviceControllerImpl::setNTPParam(int channel, const NTPParam& item) {
+int DeviceControllerImpl::getNTPParam(NTPParam& out, int channel) { return read(32712, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::setNTPParam(const NTPParam& item, int channel) {
     return write(32714, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::getPPPoEParam(int channel, PPPoEParam& out) {
+int DeviceControllerImpl::getPPPoEParam(PPPoEParam& out, int channel) {
     return readSecret(32716, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setPPPoEParam(int channel, const PPPoEParam& item) {
+int DeviceControllerImpl::setPPPoEParam(const PPPoEParam& item, int channel) {
     return write(32718, {ChannelId(channel), enciphered(item)});
 }
 
-int DeviceControllerImpl::getBonjourServiceParam(int channel, BonjourServiceParam& out) {
+int DeviceControllerImpl::getBonjourServiceParam(BonjourServiceParam& out, int channel) {
     return read(32725, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setBonjourServiceParam(int channel, const BonjourServiceParam& item) {
+int DeviceControllerImpl::setBonjourServiceParam(const BonjourServiceParam& item, int channel) {
     return write(32727, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::getUpnpServiceParam(int channel, UpnpServiceParam& out) {
+int DeviceControllerImpl::getUpnpServiceParam(UpnpServiceParam& out, int channel) {
     return read(32732, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setUpnpServiceParam(int channel, const UpnpServiceParam& item) {
+int DeviceControllerImpl::setUpnpServiceParam(const UpnpServiceParam& item, int channel) {
     return write(32734, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::getMulticastParam(int channel, int ipVersion, MulticastParam& out) {
+int DeviceControllerImpl::getMulticastParam(int ipVersion, MulticastParam& out, int channel) {
     return read(32737, {ChannelId(channel), EtIPProtoVer(ipVersion)}, out);
 }
-int DeviceControllerImpl::setMulticastParam(int channel, int ipVersion, const MulticastParam& item) {
+int DeviceControllerImpl::setMulticastParam(int ipVersion, const MulticastParam& item, int channel) {
     return write(32739, {ChannelId(channel), EtIPProtoVer(ipVersion), std::vector{item}});
 }
 
-int DeviceControllerImpl::setDevicePortMappingParam(int channel, const DevicePortMappingParam& item) {
+int DeviceControllerImpl::setDevicePortMappingParam(const DevicePortMappingParam& item, int channel) {
     return write(34016, {ChannelId(channel), item});
 }
-int DeviceControllerImpl::getDevicePortMappingParam(int channel, DevicePortMappingParam& out) {
+int DeviceControllerImpl::getDevicePortMappingParam(DevicePortMappingParam& out, int channel) {
     return read(34014, {ChannelId(channel)}, out);
 }
 
 int DeviceControllerImpl::setCMSRegisterInfoParam(const CMSRegisterInfoParam& item) { return write(32014, {item}); }
-int DeviceControllerImpl::getCMSRegisterInfoParam(int channel, CMSRegisterInfoParam& out) {
+int DeviceControllerImpl::getCMSRegisterInfoParam(CMSRegisterInfoParam& out, int channel) {
     return read(32012, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::setProtocolSecurityParam(int channel, const ProtocolSecurityParam& item) {
+int DeviceControllerImpl::setProtocolSecurityParam(const ProtocolSecurityParam& item, int channel) {
     return write(32023, {ChannelId(channel), item});
 }
-int DeviceControllerImpl::getProtocolSecurityParam(int channel, ProtocolSecurityParam& out) {
+int DeviceControllerImpl::getProtocolSecurityParam(ProtocolSecurityParam& out, int channel) {
     return read(32021, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getCMSProtocolParam(int channel, CMSProtocolParam& out) {
+int DeviceControllerImpl::getCMSProtocolParam(CMSProtocolParam& out, int channel) {
     return read(32010, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getIPProtoVer(int channel, int& version) {
+int DeviceControllerImpl::getIPProtoVer(int& version, int channel) {
     return readValue(41271, {ChannelId(channel)}, &EtIPProtoVer::getIPProtoVer, version);
 }
-int DeviceControllerImpl::setIPProtoVer(int channel, int version) {
+int DeviceControllerImpl::setIPProtoVer(int version, int channel) {
     return write(41273, {ChannelId(channel), EtIPProtoVer(version)});
 }
 
@@ -208,20 +208,20 @@ int DeviceControllerImpl::setInetAddr(const InetAddr& item) { return write(31538
 
 int DeviceControllerImpl::setAlternateInetAddr(const InetAddr& item) { return write(17010, {item}); }
 
-int DeviceControllerImpl::getP2PParam(int channel, P2PParam& out) { return read(32740, {ChannelId(channel)}, out); }
+int DeviceControllerImpl::getP2PParam(P2PParam& out, int channel) { return read(32740, {ChannelId(channel)}, out); }
 
-int DeviceControllerImpl::getNetworkPrivilegeAbility(int channel, NetworkPrivilegeAbility& out) {
+int DeviceControllerImpl::getNetworkPrivilegeAbility(NetworkPrivilegeAbility& out, int channel) {
     return read(32744, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getNetworkPrivilegeInfo(int channel, NetworkPrivilegeInfo& out) {
+int DeviceControllerImpl::getNetworkPrivilegeInfo(NetworkPrivilegeInfo& out, int channel) {
     return read(32746, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setNetworkPrivilegeInfo(int channel, const NetworkPrivilegeInfo& item) {
+int DeviceControllerImpl::setNetworkPrivilegeInfo(const NetworkPrivilegeInfo& item, int channel) {
     return write(32748, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::setTranspondServiceParam(int channel, const TranspondServiceParam& item) {
+int DeviceControllerImpl::setTranspondServiceParam(const TranspondServiceParam& item, int channel) {
     return write(60001, {ChannelId(channel), item});
 }
 

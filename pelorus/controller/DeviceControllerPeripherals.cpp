@@ -24,7 +24,7 @@ int DeviceControllerImpl::getPTZAbilityParam(int channel, PTZAbilityParam& out) 
     return read(30015, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getExternUARTAbility(int channel, ExternUARTAbility& out) {
+int DeviceControllerImpl::getExternUARTAbility(ExternUARTAbility& out, int channel) {
     return read(41278, {ChannelId(channel)}, out);
 }
 
@@ -65,29 +65,29 @@ int DeviceControllerImpl::setAudioProcessInfo(int channel, const AudioProcessInf
     return write(35057, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::setAllRS485Device(int channel, const std::vector<RS485Device>& items) {
+int DeviceControllerImpl::setAllRS485Device(const std::vector<RS485Device>& items, int channel) {
     return write(33009, {ChannelId(channel), EtComId(-1), items});
 }
-int DeviceControllerImpl::setRS485Device(int channel, const RS485Device& item) {
+int DeviceControllerImpl::setRS485Device(const RS485Device& item, int channel) {
     return write(33009, {ChannelId(channel), EtComId(item.getComId()), std::vector{item}});
 }
-int DeviceControllerImpl::getAllRS485Device(int channel, std::vector<RS485Device>& out) {
+int DeviceControllerImpl::getAllRS485Device(std::vector<RS485Device>& out, int channel) {
     return read(33007, {ChannelId(channel), EtComId(-1)}, out);
 }
-int DeviceControllerImpl::getRS485Device(int channel, int comId, RS485Device& out) {
+int DeviceControllerImpl::getRS485Device(int comId, RS485Device& out, int channel) {
     return readFirst(33007, {ChannelId(channel), EtComId(comId)}, out);
 }
 
-int DeviceControllerImpl::setAllRS232Param(int channel, const std::vector<RS232Param>& items) {
+int DeviceControllerImpl::setAllRS232Param(const std::vector<RS232Param>& items, int channel) {
     return write(33015, {ChannelId(channel), EtComId(-1), items});
 }
-int DeviceControllerImpl::setRS232Param(int channel, const RS232Param& item) {
+int DeviceControllerImpl::setRS232Param(const RS232Param& item, int channel) {
     return write(33015, {ChannelId(channel), EtComId(item.getComId()), std::vector{item}});
 }
-int DeviceControllerImpl::getAllRS232Param(int channel, std::vector<RS232Param>& out) {
+int DeviceControllerImpl::getAllRS232Param(std::vector<RS232Param>& out, int channel) {
     return read(33013, {ChannelId(channel), EtComId(-1)}, out);
 }
-int DeviceControllerImpl::getRS232Param(int channel, int comId, RS232Param& out) {
+int DeviceControllerImpl::getRS232Param(int comId, RS232Param& out, int channel) {
     return readFirst(33013, {ChannelId(channel), EtComId(comId)}, out);
 }
 
@@ -96,10 +96,10 @@ int DeviceControllerImpl::setPTZParamEx(int channel, const PTZParamEx& item) {
     return write(33003, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::getPTZKeyboardParam(int channel, PTZKeyboardParam& out) {
+int DeviceControllerImpl::getPTZKeyboardParam(PTZKeyboardParam& out, int channel) {
     return read(33004, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setPTZKeyboardParam(int channel, const PTZKeyboardParam& item) {
+int DeviceControllerImpl::setPTZKeyboardParam(const PTZKeyboardParam& item, int channel) {
     return write(33006, {ChannelId(channel), item});
 }
 

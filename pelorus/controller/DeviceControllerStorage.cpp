@@ -32,30 +32,30 @@
 
 namespace pelorus {
 
-int DeviceControllerImpl::getDiskAbility(int channel, DiskAbility& out) {
+int DeviceControllerImpl::getDiskAbility(DiskAbility& out, int channel) {
     return read(41275, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setAllDiskParam(int channel, const std::vector<DiskParam>& items) {
+int DeviceControllerImpl::setAllDiskParam(const std::vector<DiskParam>& items, int channel) {
     return write(31047, {ChannelId(channel), DiskId(-1), items});
 }
-int DeviceControllerImpl::setDiskParam(int channel, int disk, const DiskParam& item) {
+int DeviceControllerImpl::setDiskParam(int disk, const DiskParam& item, int channel) {
     return write(31047, {ChannelId(channel), DiskId(disk), std::vector{item}});
 }
-int DeviceControllerImpl::getAllDiskParam(int channel, std::vector<DiskParam>& out) {
+int DeviceControllerImpl::getAllDiskParam(std::vector<DiskParam>& out, int channel) {
     return read(31048, {ChannelId(channel), DiskId(-1)}, out);
 }
-int DeviceControllerImpl::getDiskParam(int channel, int disk, DiskParam& out) {
+int DeviceControllerImpl::getDiskParam(int disk, DiskParam& out, int channel) {
     return readFirst(31048, {ChannelId(channel), DiskId(disk)}, out);
 }
 
-int DeviceControllerImpl::getAllDiskReport(int channel, std::vector<DiskReport>& out) {
+int DeviceControllerImpl::getAllDiskReport(std::vector<DiskReport>& out, int channel) {
     return read(31050, {ChannelId(channel), DiskId(-1)}, out);
 }
-int DeviceControllerImpl::getDiskReport(int channel, int disk, DiskReport& out) {
+int DeviceControllerImpl::getDiskReport(int disk, DiskReport& out, int channel) {
     return readFirst(31050, {ChannelId(channel), DiskId(disk)}, out);
 }
 
-int DeviceControllerImpl::setDiskId(int channel, int disk) { return write(31042, {ChannelId(channel), DiskId(disk)}); }
+int DeviceControllerImpl::setDiskId(int disk, int channel) { return write(31042, {ChannelId(channel), DiskId(disk)}); }
 
 int DeviceControllerImpl::getAllRaidInfo(std::vector<RaidInfo>& out) { return read(43810, {DiskId(-1)}, out); }
 int DeviceControllerImpl::getRaidInfo(int disk, RaidInfo& out) { return readFirst(43810, {DiskId(disk)}, out); }
@@ -83,17 +83,17 @@ int DeviceControllerImpl::getDataBuffer(int channel, int value, int timeout, Dat
     return read(31041, {ChannelId(channel), TimeOut(timeout), QNInterger(value)}, out);
 }
 
-int DeviceControllerImpl::getFTPParam(int channel, FTPParam& out) {
+int DeviceControllerImpl::getFTPParam(FTPParam& out, int channel) {
     return readSecret(31052, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setFTPParam(int channel, const FTPParam& item) {
+int DeviceControllerImpl::setFTPParam(const FTPParam& item, int channel) {
     return write(31054, {ChannelId(channel), enciphered(item)});
 }
-int DeviceControllerImpl::setFTPParamWithResult(int channel, const FTPParam& item, int& result) {
+int DeviceControllerImpl::setFTPParamWithResult(const FTPParam& item, int& result, int channel) {
     return readValue(31055, {ChannelId(channel), enciphered(item)}, &EtResult::getCode, result);
 }
 
-int DeviceControllerImpl::setEtHoldTypeList(int channel, const std::vector<int>& types) {
+int DeviceControllerImpl::setEtHoldTypeList(const std::vector<int>& types, int channel) {
     return write(18001, {ChannelId(channel), EtHoldTypeList(types)});
 }
 
@@ -110,7 +110,7 @@ int DeviceControllerImpl::getAllRecordState(std::vector<RecordState>& out) { ret
 int DeviceControllerImpl::getRecordState(int channel, RecordState& out) {
     return readFirst(15011, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::getChannelDataBuffer(int channel, DataBuffer& out) {
+int DeviceControllerImpl::getChannelDataBuffer(DataBuffer& out, int channel) {
     return read(32742, {ChannelId(channel)}, out);
 }
 
@@ -182,10 +182,10 @@ int DeviceControllerImpl::getAllPartitionInfo(int value, std::vector<PartitionIn
 int DeviceControllerImpl::sendDiskCommand(int disk) { return write(41529, {DiskId(disk)}); }
 int DeviceControllerImpl::sendDiskCommandAlt(int disk) { return write(41530, {DiskId(disk)}); }
 
-int DeviceControllerImpl::sendChannelRecordInfo(int channel, const RecordInfo& item) {
+int DeviceControllerImpl::sendChannelRecordInfo(const RecordInfo& item, int channel) {
     return write(41513, {ChannelId(channel), item});
 }
-int DeviceControllerImpl::sendChannelRecordInfoAlt(int channel, const RecordInfo& item) {
+int DeviceControllerImpl::sendChannelRecordInfoAlt(const RecordInfo& item, int channel) {
     return write(41514, {ChannelId(channel), item});
 }
 int DeviceControllerImpl::sendRecordInfo(const RecordInfo& item) { return write(41522, {item}); }

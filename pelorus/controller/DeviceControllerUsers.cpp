@@ -16,10 +16,10 @@
 
 namespace pelorus {
 
-int DeviceControllerImpl::setDeviceSecurityParam(int channel, const DeviceSecurityParam& item) {
+int DeviceControllerImpl::setDeviceSecurityParam(const DeviceSecurityParam& item, int channel) {
     return write(33508, {ChannelId(channel), item});
 }
-int DeviceControllerImpl::getDeviceSecurityParam(int channel, DeviceSecurityParam& out) {
+int DeviceControllerImpl::getDeviceSecurityParam(DeviceSecurityParam& out, int channel) {
     return read(33506, {ChannelId(channel)}, out);
 }
 
@@ -36,72 +36,72 @@ int DeviceControllerImpl::getUserPasswordLevel(const PrivilegeUser& item, UserPa
     return read(33503, {enciphered(std::vector{item}), operation(9)}, out);
 }
 
-int DeviceControllerImpl::changeUserPassword(int channel, const std::string& oldPassword,
-                                             const std::string& newPassword) {
+int DeviceControllerImpl::changeUserPassword(const std::string& oldPassword, const std::string& newPassword,
+                                             int channel) {
     return write(33509, {ChannelId(channel),
                          enciphered(EtChangePasswordReq().setOldPassword(oldPassword).setNewPassword(newPassword))});
 }
 
-int DeviceControllerImpl::addPrivilegeUser(int channel, const PrivilegeUser& item) {
+int DeviceControllerImpl::addPrivilegeUser(const PrivilegeUser& item, int channel) {
     return write(33503, {ChannelId(channel), operation(1), enciphered(std::vector{item})});
 }
-int DeviceControllerImpl::deletePrivilegeUser(int channel, const PrivilegeUser& item) {
+int DeviceControllerImpl::deletePrivilegeUser(const PrivilegeUser& item, int channel) {
     return write(33503, {ChannelId(channel), operation(2), enciphered(std::vector{item})});
 }
-int DeviceControllerImpl::modifyPrivilegeUser(int channel, const PrivilegeUser& item) {
+int DeviceControllerImpl::modifyPrivilegeUser(const PrivilegeUser& item, int channel) {
     return write(33503, {ChannelId(channel), operation(3), enciphered(std::vector{item})});
 }
-int DeviceControllerImpl::getAllPrivilegeUser(int channel, std::vector<PrivilegeUser>& out) {
+int DeviceControllerImpl::getAllPrivilegeUser(std::vector<PrivilegeUser>& out, int channel) {
     return readSecret(33503, {ChannelId(channel), operation(4)}, out);
 }
-int DeviceControllerImpl::setPrivilegeUserNameAction(int channel, const std::string& userName) {
+int DeviceControllerImpl::setPrivilegeUserNameAction(const std::string& userName, int channel) {
     return write(33503,
                  {ChannelId(channel), operation(5), enciphered(std::vector{PrivilegeUser().setUserName(userName)})});
 }
-int DeviceControllerImpl::resetPrivilegeUserNameAction(int channel, const std::string& userName) {
+int DeviceControllerImpl::resetPrivilegeUserNameAction(const std::string& userName, int channel) {
     return write(33503,
                  {ChannelId(channel), operation(6), enciphered(std::vector{PrivilegeUser().setUserName(userName)})});
 }
-int DeviceControllerImpl::getPrivilegeUser(int channel, PrivilegeUser& out) {
+int DeviceControllerImpl::getPrivilegeUser(PrivilegeUser& out, int channel) {
     return readSecret(33503, {ChannelId(channel), operation(7)}, out);
 }
-int DeviceControllerImpl::setPrivilegeUser(int channel, const PrivilegeUser& item) {
+int DeviceControllerImpl::setPrivilegeUser(const PrivilegeUser& item, int channel) {
     return write(33503, {ChannelId(channel), operation(8), item});
 }
-int DeviceControllerImpl::updatePrivilegeUser(int channel, const PrivilegeUser& item) {
+int DeviceControllerImpl::updatePrivilegeUser(const PrivilegeUser& item, int channel) {
     return write(33503, {ChannelId(channel), operation(10), item});
 }
 
-int DeviceControllerImpl::addPrivilegeGroup(int channel, const PrivilegeGroup& item) {
+int DeviceControllerImpl::addPrivilegeGroup(const PrivilegeGroup& item, int channel) {
     return write(33501, {ChannelId(channel), operation(1), std::vector{item}});
 }
-int DeviceControllerImpl::deletePrivilegeGroup(int channel, const PrivilegeGroup& item) {
+int DeviceControllerImpl::deletePrivilegeGroup(const PrivilegeGroup& item, int channel) {
     return write(33501, {ChannelId(channel), operation(2), std::vector{item}});
 }
-int DeviceControllerImpl::modifyPrivilegeGroup(int channel, const PrivilegeGroup& item) {
+int DeviceControllerImpl::modifyPrivilegeGroup(const PrivilegeGroup& item, int channel) {
     return write(33501, {ChannelId(channel), operation(3), std::vector{item}});
 }
-int DeviceControllerImpl::getAllPrivilegeGroup(int channel, std::vector<PrivilegeGroup>& out) {
+int DeviceControllerImpl::getAllPrivilegeGroup(std::vector<PrivilegeGroup>& out, int channel) {
     return read(33501, {ChannelId(channel), operation(4)}, out);
 }
-int DeviceControllerImpl::getPrivilegeGroupByName(int channel, const std::string& groupName, PrivilegeGroup& out) {
+int DeviceControllerImpl::getPrivilegeGroupByName(const std::string& groupName, PrivilegeGroup& out, int channel) {
     return read(33501, {ChannelId(channel), QNString(groupName), operation(6)}, out);
 }
-int DeviceControllerImpl::getPrivilegeGroupByUserName(int channel, const std::string& userName, PrivilegeGroup& out) {
+int DeviceControllerImpl::getPrivilegeGroupByUserName(const std::string& userName, PrivilegeGroup& out, int channel) {
     return read(33501, {ChannelId(channel), enciphered(EtUserName(userName)), operation(7)}, out);
 }
-int DeviceControllerImpl::getPrivilegeGroup(int channel, PrivilegeGroup& out) {
+int DeviceControllerImpl::getPrivilegeGroup(PrivilegeGroup& out, int channel) {
     return read(33501, {ChannelId(channel), operation(5)}, out);
 }
-int DeviceControllerImpl::setPrivilegeGroup(int channel, const PrivilegeGroup& item) {
+int DeviceControllerImpl::setPrivilegeGroup(const PrivilegeGroup& item, int channel) {
     return write(33501, {ChannelId(channel), operation(9), item});
 }
-int DeviceControllerImpl::updatePrivilegeGroup(int channel, const PrivilegeGroup& item) {
+int DeviceControllerImpl::updatePrivilegeGroup(const PrivilegeGroup& item, int channel) {
     return write(33501, {ChannelId(channel), operation(10), item});
 }
 
-int DeviceControllerImpl::setSystemUserParam(int channel, const std::string& systemUser,
-                                             const std::string& newPassword) {
+int DeviceControllerImpl::setSystemUserParam(const std::string& systemUser, const std::string& newPassword,
+                                             int channel) {
     const SystemUser user = SystemUser().setUserName(systemUser);
     return write(33505, {ChannelId(channel), SystemUserParam().setSystemUser(user).setNewPassword(newPassword)});
 }

@@ -172,21 +172,21 @@ int DeviceControllerImpl::getAllOSDUserParam(std::vector<OSDUserParam>& out) {
     return read(35022, {ChannelId(-1)}, out);
 }
 
-int DeviceControllerImpl::getFisheyeAbility(int channel, FisheyeAbility& out) {
+int DeviceControllerImpl::getFisheyeAbility(FisheyeAbility& out, int channel) {
     return read(30037, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::getFisheyeParam(int channel, FisheyeParam& out) {
+int DeviceControllerImpl::getFisheyeParam(FisheyeParam& out, int channel) {
     return read(34901, {ChannelId(channel)}, out);
 }
-int DeviceControllerImpl::setFisheyeParam(int channel, const FisheyeParam& item) {
+int DeviceControllerImpl::setFisheyeParam(const FisheyeParam& item, int channel) {
     return write(34903, {ChannelId(channel), item});
 }
 
-int DeviceControllerImpl::getAllFisheyeVideoLayoutSupport(int channel, std::vector<FisheyeVideoLayoutSupport>& out) {
+int DeviceControllerImpl::getAllFisheyeVideoLayoutSupport(std::vector<FisheyeVideoLayoutSupport>& out, int channel) {
     return read(34904, {ChannelId(channel)}, out);
 }
 
-int DeviceControllerImpl::getFisheyeVideoLayout(int channel, FisheyeVideoLayout& out) {
+int DeviceControllerImpl::getFisheyeVideoLayout(FisheyeVideoLayout& out, int channel) {
     return read(34906, {ChannelId(channel)}, out);
 }
 

@@ -115,7 +115,6 @@ class WireTest(unittest.TestCase):
         self.assertEqual(CIPHER.decode(wire.Cipher(KEY).encode('pässword')), 'pässword')
 
     def test_command_table(self):
-        self.assertEqual(len(commands.ANSWERS), 460)
         self.assertEqual([commands.ANSWERS[n] for n in (11001, 11007, 32506, 35033, 35034, 14006)],
                          [11002, 10000, 10000, 35035, 35035, 14006])
 

@@ -4,12 +4,14 @@
 #include <span>
 #include <stdexcept>
 #include <string>
+#include <tuple>
 #include <type_traits>
 #include <utility>
 #include <vector>
 
 #include "pelorus/controller/SDK_DeviceController.h"
 #include "pelorus/messages/Messages.h"
+#include "tests/pelorus/controller/OperationRow.h"
 
 namespace pelorus {
 
@@ -46,24 +48,30 @@ inline std::string& valueOf(Argument& argument) {
     return argument.text;
 }
 
-template <class Controller, class... Parameters>
-int call(Controller& controller, int (Controller::*operation)(Parameters...), std::span<Argument> arguments) {
-    if (arguments.size() != sizeof...(Parameters)) throw std::logic_error("number of arguments");
-    return [&]<std::size_t... i>(std::index_sequence<i...>) {
-        return (controller.*operation)(valueOf<std::remove_cvref_t<Parameters>>(arguments[i])...);
-    }
-    (std::index_sequence_for<Parameters...>());
+/// Calls an operation by its name, so that arguments that may be left out can be.
+template <class... Parameters, class Named>
+int call(SDK_DeviceController& device, int (DeviceControllerImpl::*)(Parameters...), Named named,
+         std::span<Argument> arguments) {
+    using Values = std::tuple<std::remove_cvref_t<Parameters>...>;
+    const auto callWith = [&]<std::size_t... i>(std::index_sequence<i...>)->int {
+        if constexpr (std::is_invocable_v<Named, SDK_DeviceController&, std::tuple_element_t<i, Values>&...>) {
+            return named(device, valueOf<std::tuple_element_t<i, Values>>(arguments[i])...);
+        }
+        throw std::logic_error("an argument can't be left out");
+    };
+    constexpr std::size_t count = sizeof...(Parameters);
+    if (arguments.size() == count) return callWith(std::make_index_sequence<count>());
+    if (arguments.size() + 1 == count) return callWith(std::make_index_sequence<(count ? count - 1 : 0)>());
+    throw std::logic_error("number of arguments");
 }
 
-/// An operation under its name in operations.txt.
 struct Operation {
     const char* name;
-    int (*call)(DeviceControllerImpl&, std::span<Argument>);
-    const char* facade;  ///< as in operations.txt
-    int (*callFacade)(SDK_DeviceController&, std::span<Argument>) = nullptr;
+    OperationRow row;
+    int (*call)(SDK_DeviceController&, std::span<Argument>);
 };
 
-/// Those that send messages and take no lists of plain values.
+/// All but the few that OperationsTest.cpp tests on their own.
 std::span<const Operation> operations();
 
 }  // namespace pelorus

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <map>
 
 #include "base/Settings.h"
 #include "base/text/PasswordField.h"
@@ -11,8 +12,8 @@
 #include "pelorus/controller/DeviceSessionCreator.h"
 #include "pelorus/controller/DeviceSessionManager.h"
 #include "pelorus/domain/DomainFactory.h"
+#include "platform/Clock.h"
 #include "tests/base/log/DebugLines.h"
-#include "tests/pelorus/controller/OperationTable.h"
 #include "tests/pelorus/controller/ScriptedDevice.h"
 #include "tests/pelorus/controller/SimulatedDevice.h"
 
@@ -130,10 +131,28 @@ std::unique_ptr<BaseDomain> makeFilled(const std::string& className, bool list, 
     return message;
 }
 
-/// Enciphers or deciphers the fields that operations.txt names for the class.
+const std::map<std::string, std::vector<std::string>> encipheredFields{
+    {"UserParam", {"UserName", "Password"}},
+    {"PrivilegeUser", {"UserName", "Password"}},
+    {"EtUserName", {"Name"}},
+    {"EtChangePasswordReq", {"OldPassword", "NewPassword"}},
+    {"PPPoEParam", {"PPPoEUserName", "PPPoEPassword"}},
+    {"DDNSParam", {"DDNSAccounts", "DDNSPassword"}},
+    {"WifiParam", {"SSID", "Password"}},
+    {"FTPParam", {"FTPServerAddr", "FTPUserName", "FTPPassword", "FTPServerWorkPath"}},
+    // Of messages that no operation enciphers:
+    {"SMTPActionParam", {"SMTPUserName", "SMTPPassword"}},
+    {"BackupTask", {"UserName", "PassWord"}},
+    {"RecordDirInfo", {"DiskName"}},
+    {"User", {"UserName", "Password"}},
+    {"DeviceInfo", {"UserID", "Password"}},
+    {"DeviceInfoEx", {"UserID", "Password"}},
+};
+
+/// Enciphers or deciphers these fields.
 void convert(const BaseDomain& message, bool (*how)(const std::string&, std::string&)) {
     forEachRecord(message, [&](const void* record, const Form& form) {
-        for (const std::string& name : OperationTable::get().enciphered.at(form.className)) {
+        for (const std::string& name : encipheredFields.at(form.className)) {
             const Field& field = fieldOf(form, name);
             const std::string before = quenor::valueToText(placeOf(record, field), field);
             std::string after;
@@ -146,7 +165,7 @@ void convert(const BaseDomain& message, bool (*how)(const std::string&, std::str
 
 /// One call of an operation: its row, and arguments that differ from one another.
 struct Call {
-    explicit Call(const ExpectedOperation& operation) : row(operation) {
+    explicit Call(const OperationRow& itsRow) : row(itsRow) {
         for (const std::string& name : row.arguments) {
             Argument& argument = arguments.emplace_back();
             argument.number = name == "on" ? 1 : 10 + int(arguments.size());
@@ -210,14 +229,9 @@ struct Call {
         return {argument->text, std::to_string(argument->number), argument->flag ? "true" : "false"};
     }
 
-    const ExpectedOperation& row;
+    const OperationRow& row;
     std::vector<Argument> arguments;
 };
-
-const Operation* findOperation(const std::string& name) {
-    const auto found = std::ranges::find(operations(), name, &Operation::name);
-    return found == operations().end() ? nullptr : &*found;
-}
 
 class OperationsTest : public testing::Test {
 protected:
@@ -225,17 +239,15 @@ protected:
         quenor::Settings::instance().passwordFieldKey = "0123456789abcdefghijklmnopqrstuvwxyz";
         auto transfer = std::make_unique<ScriptedDevice>();
         device_ = transfer.get();
-        DeviceSessionManager& manager = DeviceSessionManager::getInstance();
-        const int number = manager.addSession(quenor::SafePointer(new SDKSession({}, std::move(transfer))));
-        EXPECT_TRUE(controller_.attachSession(number));
-        EXPECT_TRUE(facade_.attachSession(number));
-        manager.removeSession(number);  // no heartbeats between the requests that are looked at
-        device_->requests.clear();
+        clock_.advance(-quenor::Clock::steady());  // too early for heartbeats between the requests that are looked at
+        const quenor::SafePointer session(new SDKSession({}, std::move(transfer)));
+        EXPECT_TRUE(controller_.attachSession(DeviceSessionManager::getInstance().addSession(session)));
     }
+    ~OperationsTest() override { destroyDeviceSession(controller_.getSessionId()); }
 
     /// The device's answer to a call, with other messages in front; gives what it holds for the caller.
     Content answer(const Call& call, int result = 0) {
-        const ExpectedOperation& row = call.row;
+        const OperationRow& row = call.row;
         device_->requests.clear();
         device_->answer = {row.answerId, result, {}};
         device_->answer.messages.push_back(std::make_unique<EtSessionId>(5));
@@ -272,21 +284,19 @@ protected:
         }
     }
 
+    quenor::ClockShift clock_;
     ScriptedDevice* device_;
-    DeviceControllerImpl controller_;
-    SDK_DeviceController facade_;
+    SDK_DeviceController controller_;
 };
 
 TEST_F(OperationsTest, SendWhatTheirRowsNameAndFillTheCallersMessage) {
-    for (const ExpectedOperation& row : OperationTable::get().operations) {
-        const Operation* operation = findOperation(row.name);
-        if (!operation) continue;  // tested on its own below
-        SCOPED_TRACE(row.name);
+    for (const auto& [name, row, callIt] : operations()) {
+        SCOPED_TRACE(name);
         Call call(row);
         const Content content = answer(call);
         const Content before = call.out();
         const bool possible = !row.note.starts_with("always -501");
-        EXPECT_EQ(operation->call(controller_, call.arguments), possible ? 0 : -501);
+        EXPECT_EQ(callIt(controller_, call.arguments), possible ? 0 : -501);
         expectRequest(call);
         if (!call.find("out") || !possible) continue;
         EXPECT_NE(call.out(), before);
@@ -298,19 +308,8 @@ TEST_F(OperationsTest, SendWhatTheirRowsNameAndFillTheCallersMessage) {
     }
 }
 
-TEST_F(OperationsTest, StandInTheTable) {
-    std::vector<std::string> onTheirOwn;  // have tests below
-    for (const ExpectedOperation& row : OperationTable::get().operations) {
-        if (!findOperation(row.name)) onTheirOwn.push_back(row.name);
-    }
-    EXPECT_THAT(onTheirOwn, testing::UnorderedElementsAre("executeRawCommand", "readRawCommand", "sendRawCommand",
-                                                          "setEtHoldTypeList", "getDirAllFileName", "checkUserLogin",
-                                                          "setAllChannelAccessId", "getBlindAreaParam"));
-    EXPECT_EQ(OperationTable::get().operations.size(), 376u);
-}
-
 TEST_F(OperationsTest, EncipherTheseFieldsAndNoOthers) {
-    for (const auto& [className, names] : OperationTable::get().enciphered) {
+    for (const auto& [className, names] : encipheredFields) {
         SCOPED_TRACE(className);
         const auto message = makeFilled(className, false, 20);
         const Content content = contentOf(*message);
@@ -323,32 +322,27 @@ TEST_F(OperationsTest, EncipherTheseFieldsAndNoOthers) {
     }
 }
 
-TEST_F(OperationsTest, AskForAllChannelsThroughTheFacade) {
-    for (const ExpectedOperation& row : OperationTable::get().operations) {
-        const Operation* operation = findOperation(row.name);
-        if (!operation) continue;
-        SCOPED_TRACE(row.name);
-        EXPECT_EQ(operation->facade, row.facade);
-        if (row.facade != "all") continue;
+TEST_F(OperationsTest, AskForAllChannelsWithoutOne) {
+    for (const auto& [name, row, callIt] : operations()) {
+        if (!row.channelMayBeLeftOut) continue;
+        SCOPED_TRACE(name);
         Call call(row);
         answer(call);
-        EXPECT_EQ(operation->callFacade(facade_, std::span(call.arguments).subspan(1)), 0);
-        call.arguments[0].number = -1;
+        EXPECT_EQ(callIt(controller_, std::span(call.arguments).first(call.arguments.size() - 1)), 0);
+        call.arguments.back().number = -1;
         expectRequest(call);
     }
 }
 
 TEST_F(OperationsTest, LeaveTheCallersMessageWhenTheyFail) {
-    DeviceControllerImpl unattached;
-    for (const ExpectedOperation& row : OperationTable::get().operations) {
-        const Operation* operation = findOperation(row.name);
-        if (!operation) continue;
-        SCOPED_TRACE(row.name);
+    SDK_DeviceController unattached;
+    for (const auto& [name, row, callIt] : operations()) {
+        SCOPED_TRACE(name);
         Call call(row);
         Content before = call.out();
         if (row.note.starts_with("the caller's list is emptied first")) before.resize(1);
-        const auto fails = [&](DeviceControllerImpl& controller, int result) {
-            EXPECT_EQ(operation->call(controller, call.arguments), result);
+        const auto fails = [&](SDK_DeviceController& controller, int result) {
+            EXPECT_EQ(callIt(controller, call.arguments), result);
             EXPECT_EQ(call.out(), before) << result;
         };
         fails(unattached, -4);
@@ -365,17 +359,16 @@ TEST_F(OperationsTest, LeaveTheCallersMessageWhenTheyFail) {
 
 TEST_F(OperationsTest, SendNothingSecretWithoutAKey) {
     const DebugLines lines(1);
-    for (const ExpectedOperation& row : OperationTable::get().operations) {
-        const Operation* operation = findOperation(row.name);
+    for (const auto& [name, row, callIt] : operations()) {
         const bool sends = std::ranges::any_of(row.sent, &ExpectedItem::enciphered);
-        if (!operation || (!sends && !row.back.enciphered)) continue;
-        SCOPED_TRACE(row.name);
+        if (!sends && !row.back.enciphered) continue;
+        SCOPED_TRACE(name);
         Call call(row);
         const Content before = call.out();
         quenor::Settings::instance().passwordFieldKey = "0123456789abcdefghijklmnopqrstuvwxyz";
         answer(call);
         quenor::Settings::instance().passwordFieldKey.clear();
-        EXPECT_EQ(operation->call(controller_, call.arguments), sends && !row.note.starts_with("-664") ? -663 : -664);
+        EXPECT_EQ(callIt(controller_, call.arguments), sends && !row.note.starts_with("-664") ? -663 : -664);
         EXPECT_EQ(device_->requests.size(), sends ? 0u : 1u);
         EXPECT_EQ(call.out(), before);
     }
@@ -389,7 +382,7 @@ TEST_F(OperationsTest, TakeTheFirstAnswerOfTheRightClass) {
     pushDomain(first, device_->answer.messages);
     pushDomain(std::vector<DiskParam>(3), device_->answer.messages);
     std::vector<DiskParam> disks;
-    EXPECT_EQ(controller_.getAllDiskParam(1, disks), 0);
+    EXPECT_EQ(controller_.getAllDiskParam(disks), 0);
     EXPECT_EQ(disks, first);
     std::vector<RaidInfo> raids(1);
     device_->answer.commandId = 43812;
@@ -400,7 +393,7 @@ TEST_F(OperationsTest, TakeTheFirstAnswerOfTheRightClass) {
 TEST_F(OperationsTest, SendListsOfNumbers) {
     EXPECT_EQ(controller_.setAllChannelAccessId({3, 1}), 0);
     expectLast(41253, DomainVectorContainer(std::vector{ChannelId(3), ChannelId(1)}));
-    EXPECT_EQ(controller_.setEtHoldTypeList(2, {7, 5}), 0);
+    EXPECT_EQ(controller_.setEtHoldTypeList({7, 5}), 0);
     expectLast(18001, EtHoldTypeList({7, 5}));
 }
 
@@ -449,10 +442,10 @@ TEST_F(OperationsTest, HandRawCommandsToTheSession) {
     device_->answer.result = 9;
     char buffer[8] = {};
     int length = 0;
-    EXPECT_EQ(facade_.executeRawCommand(3, 30003, buffer, sizeof buffer, length), 9);
+    EXPECT_EQ(controller_.executeRawCommand(3, 30003, buffer, sizeof buffer, length), 9);
     EXPECT_EQ(std::string(buffer, std::size_t(length)), "bytes");
-    EXPECT_EQ(facade_.readRawCommand(3, 30003, buffer, 2, length), -10);
-    EXPECT_EQ(facade_.sendRawCommand(3, 30003, "body", 4), 9);
+    EXPECT_EQ(controller_.readRawCommand(3, 30003, buffer, 2, length), -10);
+    EXPECT_EQ(controller_.sendRawCommand(3, 30003, "body", 4), 9);
     EXPECT_EQ(device_->requests.back().bytes, "body");
     EXPECT_EQ(SDK_DeviceController().sendRawCommand(3, 30003, "body", 4), -4);
 }
