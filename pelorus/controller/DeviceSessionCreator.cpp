@@ -7,14 +7,17 @@ namespace pelorus {
 namespace {
 
 constexpr int connections = 2;  // the factory's number
-constexpr int connectTimeoutMs = 3000;
 
 }  // namespace
 
 int createDeviceSession(const DeviceInfoEx& device, int receiveTimeoutMs, int& sessionId) {
     std::unique_ptr<ITransfer> transfer;
-    if (const int result = createTransfer(device, connections, transfer, connectTimeoutMs)) return result;
-    const quenor::SafePointer<SDKSession> session(new SDKSession(device, std::move(transfer), receiveTimeoutMs));
+    if (const int result = createTransfer(device, connections, transfer, SDKSession::connectTimeoutMs)) return result;
+    return openDeviceSession(quenor::SafePointer(new SDKSession(device, std::move(transfer), receiveTimeoutMs)),
+                             sessionId);
+}
+
+int openDeviceSession(const quenor::SafePointer<SDKSession>& session, int& sessionId) {
     if (const int result = session->logIn()) return result;
     sessionId = DeviceSessionManager::getInstance().addSession(session);
     return 0;

@@ -1,22 +1,53 @@
 #include "pelorus/controller/DeviceSessionManager.h"
 
+#include <algorithm>
 #include <chrono>
-#include <future>
+#include <condition_variable>
 #include <tuple>
 
-#include "platform/Clock.h"
+#include "platform/Thread.h"
 
 namespace pelorus {
 namespace {
 
 using Session = quenor::SafePointer<SDKSession>;
 
-constexpr std::int64_t second = 1'000'000;
-constexpr std::int64_t heartbeatSeconds = 60;
+using std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds patience(1000);
+constexpr std::chrono::milliseconds threadRetry(20);
 
 auto identity(const DeviceInfoEx& device) {
     return std::make_tuple(device.getDeviceAddr().getIP(), device.getDeviceAddr().getPORT(), device.getUserID(),
                            device.getDeviceID(), device.getPassword());
+}
+
+/// Each on a thread of its own; where the system has none to give, as soon as it has.
+void endAll(const std::vector<Session>& sessions) {
+    std::mutex lock;
+    std::condition_variable ended;
+    std::size_t endedCount = 0;
+    std::size_t startedCount = 0;
+    std::vector<quenor::Thread> threads(sessions.size());
+    const auto startNext = [&] {
+        return threads[startedCount].start("LogOut", [&, session = sessions[startedCount].get()] {
+            session->end();
+            const std::lock_guard guard(lock);
+            ++endedCount;
+            ended.notify_one();
+        });
+    };
+
+    std::size_t seen = 0;
+    for (auto limit = steady_clock::now() + patience; seen < sessions.size() && steady_clock::now() < limit;) {
+        while (startedCount < sessions.size() && startNext()) ++startedCount;
+        std::unique_lock guard(lock);
+        const auto retry = startedCount < sessions.size() ? steady_clock::now() + threadRetry : limit;
+        if (!ended.wait_until(guard, retry, [&] { return endedCount > seen; })) continue;
+        seen = endedCount;
+        limit = steady_clock::now() + patience;
+    }
+    for (const Session& session : sessions) session->close();
 }
 
 }  // namespace
@@ -33,88 +64,79 @@ DeviceSessionManager::DeviceSessionManager()
 
 DeviceSessionManager::~DeviceSessionManager() {
     heartbeatThread_.stop();
-    for (auto& [handle, entry] : sessions_) entry.session->close();
+    for (const auto& [handle, session] : sessions_) session->close();
 }
 
 int DeviceSessionManager::addSession(const Session& session) {
     heartbeatThread_.start();
-    const quenor::QNMutexGuard guard(lock_);
-    sessions_.emplace(++lastHandle_, Entry{session, 0});
+    const std::lock_guard guard(lock_);
+    sessions_.emplace(++lastHandle_, session);
     return lastHandle_;
 }
 
+// What `out` held may end here, and that must not happen under the lock.
 bool DeviceSessionManager::findSession(int handle, Session& out) {
-    const quenor::QNMutexGuard guard(lock_);
-    const auto found = sessions_.find(handle);
-    if (found == sessions_.end()) return false;
-    out = found->second.session;
+    Session session;
+    {
+        const std::lock_guard guard(lock_);
+        const auto found = sessions_.find(handle);
+        if (found == sessions_.end()) return false;
+        session = found->second;
+    }
+    out = session;
     return true;
 }
 
 bool DeviceSessionManager::findSession(const DeviceInfoEx& device, int& handle, Session& out) {
-    const quenor::QNMutexGuard guard(lock_);
-    for (const auto& [number, entry] : sessions_) {
-        if (identity(entry.session->getDeviceInfo()) != identity(device)) continue;
-        handle = number;
-        out = entry.session;
-        return true;
+    Session session;
+    {
+        const std::lock_guard guard(lock_);
+        const auto found = std::ranges::find_if(sessions_, [wanted = identity(device)](const auto& entry) {
+            return identity(entry.second->getDeviceInfo()) == wanted;
+        });
+        if (found == sessions_.end()) return false;
+        handle = found->first;
+        session = found->second;
     }
-    return false;
+    out = session;
+    return true;
 }
 
 bool DeviceSessionManager::removeSession(int handle) {
     std::vector<Session> removed;
     {
-        const quenor::QNMutexGuard guard(lock_);
+        const std::lock_guard guard(lock_);
         const auto found = sessions_.find(handle);
         if (found == sessions_.end()) return false;
-        removed.push_back(found->second.session);
+        removed.push_back(found->second);
         sessions_.erase(found);
     }
-    end(removed);
+    endAll(removed);
     return true;
 }
 
 void DeviceSessionManager::removeAllSessions() {
     std::vector<Session> removed;
     {
-        const quenor::QNMutexGuard guard(lock_);
-        for (const auto& [handle, entry] : sessions_) removed.push_back(entry.session);
+        const std::lock_guard guard(lock_);
+        for (const auto& [handle, session] : sessions_) removed.push_back(session);
         sessions_.clear();
     }
-    end(removed);
-}
-
-void DeviceSessionManager::end(const std::vector<Session>& sessions) {
-    std::vector<std::future<int>> logOuts;
-    logOuts.reserve(sessions.size());
-    for (const Session& session : sessions) {
-        logOuts.push_back(std::async([session] { return session->logOut(); }));
-    }
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
-    for (const auto& logOut : logOuts) logOut.wait_until(limit);
-    for (const Session& session : sessions) session->close();
+    endAll(removed);
 }
 
 int DeviceSessionManager::runHeartbeatRound() {
-    const std::int64_t now = quenor::Clock::steady() / second;
+    std::vector<Session> living;
     std::vector<Session> dead;
     {
-        const quenor::QNMutexGuard guard(lock_);
-        for (auto next = sessions_.begin(); next != sessions_.end();) {
-            auto& [session, lastHeartbeat] = next->second;
-            if (session->isDead()) {
-                dead.push_back(session);
-                next = sessions_.erase(next);
-                continue;
-            }
-            if (now - lastHeartbeat > heartbeatSeconds) {
-                lastHeartbeat = now;
-                session->startHeartbeat();
-            }
-            ++next;
-        }
+        const std::lock_guard guard(lock_);
+        std::erase_if(sessions_, [&](const auto& entry) {
+            const bool isDead = entry.second->isDead();
+            (isDead ? dead : living).push_back(entry.second);
+            return isDead;
+        });
     }
+    for (const Session& session : living) session->keepAlive();
     for (const Session& session : dead) session->close();
     return 0;
 }

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <cstdint>
 #include <map>
+#include <mutex>
 #include <vector>
 
 #include "base/thread/GThread.h"
-#include "base/thread/QNMutex.h"
 #include "base/thread/SafePointer.h"
 #include "pelorus/controller/SDKSession.h"
 
@@ -28,23 +27,17 @@ public:
     /// The first session with the same address, port, user, password and device id.
     bool findSession(const DeviceInfoEx& device, int& handle, quenor::SafePointer<SDKSession>& out);
 
-    /// Logs out and closes. False for an unknown number.
+    /// Logs out and closes; a device that doesn't answer gets a second for it. False for an unknown number.
     bool removeSession(int handle);
+    /// The same for all, side by side: silent devices get no more than a second after the last answer of any.
     void removeAllSessions();
 
     /// What a thread of the manager does every six seconds. Gives 0.
     int runHeartbeatRound();
 
 private:
-    struct Entry {
-        quenor::SafePointer<SDKSession> session;
-        std::int64_t lastHeartbeat;  // in seconds
-    };
-
-    static void end(const std::vector<quenor::SafePointer<SDKSession>>& sessions);
-
-    quenor::QNMutex lock_;
-    std::map<int, Entry> sessions_;
+    std::mutex lock_;
+    std::map<int, quenor::SafePointer<SDKSession>> sessions_;
     int lastHandle_ = 0;
     quenor::GThread heartbeatThread_;
 };

@@ -1,7 +1,6 @@
 #include "pelorus/controller/SDKSession.h"
 
 #include <algorithm>
-#include <system_error>
 #include <utility>
 
 #include "pelorus/controller/BinCommandParser.h"
@@ -9,14 +8,18 @@
 #include "pelorus/controller/Exchange.h"
 #include "pelorus/controller/FieldProtection.h"
 #include "pelorus/controller/SDKCommandParser.h"
+#include "pelorus/controller/TransferFactoryMap.h"
 #include "pelorus/messages/EtResult.h"
 #include "pelorus/messages/EtSessionId.h"
 #include "pelorus/messages/UserParam.h"
+#include "platform/Clock.h"
 
 namespace pelorus {
 namespace {
 
 constexpr int sendTimeoutMs = 3000;
+constexpr int logOutCommand = 11003;
+constexpr std::int64_t heartbeatSeconds = 60;
 constexpr int foreignAnswers = 3;  // that are skipped before an exchange gives up
 
 auto loginOf(const DeviceInfoEx& device) {
@@ -29,6 +32,10 @@ SDKSession::SDKSession(DeviceInfoEx device, std::unique_ptr<ITransfer> transfer,
     : device_(std::move(device)), transfer_(std::move(transfer)), receiveTimeoutMs_(receiveTimeoutMs) {}
 
 int SDKSession::logIn() {
+    const quenor::QNMutexGuard guard(lock_);
+    if (!transfer_->isOpen()) {
+        if (const int result = connectTransfer(*transfer_, device_, connectTimeoutMs)) return result;
+    }
     EtSessionId answer;
     const int result = sendQuery(this, 11001, {loginOf(device_)}, answer);
     if (result == 0) sessionId_ = std::uint32_t(answer.getSessionId());
@@ -36,7 +43,7 @@ int SDKSession::logIn() {
 }
 
 int SDKSession::logOut() {
-    const int result = sendRequest(this, 11003, {loginOf(device_)});
+    const int result = sendRequest(this, logOutCommand, {loginOf(device_)});
     if (result == 0) sessionId_ = 0;
     return result;
 }
@@ -48,22 +55,28 @@ int SDKSession::sendHeartbeat() {
     return result;
 }
 
-void SDKSession::startHeartbeat() {
-    if (heartbeatWaits_.exchange(true)) return;
-    const auto beat = [this] {
-        const quenor::QNMutexGuard guard(lock_);
+void SDKSession::keepAlive() {
+    const std::int64_t now = quenor::Clock::steady() / 1'000'000;
+    const std::lock_guard guard(heartbeatLock_);
+    if (heartbeatWaits_ || now - lastHeartbeat_ <= heartbeatSeconds) return;
+    heartbeatWaits_ = heartbeat_.start("Heartbeat", [this] {
+        const quenor::QNMutexGuard exchangeGuard(lock_);
         sendHeartbeat();
+        const std::lock_guard endGuard(heartbeatLock_);
         heartbeatWaits_ = false;
-    };
-    try {
-        heartbeat_ = std::async(std::launch::async, beat);
-    } catch (const std::system_error&) {  // no thread to be had; the next round tries again
-        heartbeatWaits_ = false;
-    }
+    });
+    if (heartbeatWaits_) lastHeartbeat_ = now;
+}
+
+void SDKSession::end() {
+    ending_ = true;
+    const quenor::QNMutexGuard guard(lock_);
+    logOut();
+    transfer_->close();
 }
 
 void SDKSession::close() {
-    transfer_->interrupt();
+    interrupt();
     const quenor::QNMutexGuard guard(lock_);
     transfer_->close();
 }
@@ -102,7 +115,7 @@ int SDKSession::exchangeBinary(int commandId, const BinCommandParam& request, Bi
     SDKCommandHeadInfo head = nextHead(commandId);
     head.commandType = BinCommandParser::commandType;
     std::string packet;
-    if (const int result = sendPacket(BinCommandParser::createCommand(head, request))) return result;
+    if (const int result = sendPacket(head, BinCommandParser::createCommand(head, request))) return result;
     if (const int result = receiveAnswer(head, packet)) return result;
     return BinCommandParser::parseCommand(packet, head, answer) ? 0 : -233;
 }
@@ -113,10 +126,11 @@ SDKCommandHeadInfo SDKSession::nextHead(int commandId) const {
 
 int SDKSession::sendCommand(const SDKCommandHeadInfo& head, const BodyList& request) {
     std::string packet;
-    return SDKCommandParser::createCommand(head, request, packet) ? sendPacket(packet) : -234;
+    return SDKCommandParser::createCommand(head, request, packet) ? sendPacket(head, packet) : -234;
 }
 
-int SDKSession::sendPacket(const std::string& packet) {
+int SDKSession::sendPacket(const SDKCommandHeadInfo& head, const std::string& packet) {
+    if (ending_ && head.commandId != logOutCommand) return -4;
     return noteBreak(transfer_->sendCommand(packet, {}, sendTimeoutMs));
 }
 

@@ -2,14 +2,15 @@
 
 #include <atomic>
 #include <cstdint>
-#include <future>
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "base/thread/QNMutex.h"
 #include "pelorus/controller/BodyList.h"
 #include "pelorus/controller/ITransfer.h"
 #include "pelorus/messages/DeviceInfoEx.h"
+#include "platform/Thread.h"
 
 namespace pelorus {
 
@@ -20,10 +21,13 @@ struct SDKCommandHeadInfo;
 /// Results are 0, an error code of ours, or whatever code the device gave.
 class SDKSession {
 public:
-    SDKSession(DeviceInfoEx device, std::unique_ptr<ITransfer> transfer, int receiveTimeoutMs = 5000);
-    ~SDKSession() { transfer_->interrupt(); }  // a heartbeat may wait
+    static constexpr int connectTimeoutMs = 3000;
 
-    /// With the name and password of the device record; -663 when they can't be enciphered.
+    SDKSession(DeviceInfoEx device, std::unique_ptr<ITransfer> transfer, int receiveTimeoutMs = 5000);
+    ~SDKSession() { interrupt(); }  // a heartbeat may wait
+
+    /// With the name and password of the device record; -663 when they can't be enciphered. Connects first unless the
+    /// transfer is connected.
     int logIn();
     int logOut();
 
@@ -39,11 +43,15 @@ public:
 
     /// Tells the device that the session is still needed.
     int sendHeartbeat();
-    /// The same on a thread of its own, unless the last one still waits for its answer.
-    void startHeartbeat();
+    /// The same on a thread of its own, once a minute. Called more often, it makes up for what could not be started.
+    void keepAlive();
     /// Whether the connection broke or three heartbeats in a row have failed.
     bool isDead() const { return heartbeatFailures_ >= 3; }
 
+    /// Logs out after the exchange under way and closes, so that nothing goes out after the log-out.
+    void end();
+    /// Ends every call at once, and every later one.
+    void interrupt() { transfer_->interrupt(); }
     /// Ends the connection at once, also under an exchange that waits for its answer. Later ones give -4.
     void close();
 
@@ -53,7 +61,7 @@ public:
 
 private:
     SDKCommandHeadInfo nextHead(int commandId) const;
-    int sendPacket(const std::string& packet);
+    int sendPacket(const SDKCommandHeadInfo& head, const std::string& packet);
     int sendCommand(const SDKCommandHeadInfo& head, const BodyList& request);
     int receiveAnswer(const SDKCommandHeadInfo& request, std::string& packet);
     int receiveResponse(const SDKCommandHeadInfo& request, BodyList& reply);
@@ -65,9 +73,13 @@ private:
     const int receiveTimeoutMs_;
     quenor::QNMutex lock_;
     std::atomic<std::uint32_t> sessionId_{0};
+    std::atomic<bool> ending_{false};
     std::atomic<int> heartbeatFailures_{0};
-    std::atomic<bool> heartbeatWaits_{false};
-    std::future<void> heartbeat_;
+
+    std::mutex heartbeatLock_;  // for what follows
+    bool heartbeatWaits_ = false;
+    std::int64_t lastHeartbeat_ = 0;  // in seconds
+    quenor::Thread heartbeat_;
 };
 
 }  // namespace pelorus

@@ -45,14 +45,17 @@ std::vector<int> TransferFactoryMap::getProtocolIds() {
     return protocols;
 }
 
+int connectTransfer(ITransfer& transfer, const DeviceInfoEx& device, int timeoutMs) {
+    const int result = transfer.open();
+    return result == 0 ? transfer.connectTimed(toEndpoint(device.getDeviceAccessAddr()), timeoutMs) : result;
+}
+
 int createTransfer(const DeviceInfoEx& device, int protocol, std::unique_ptr<ITransfer>& out, int timeoutMs) {
     const ITransferFactory factory = TransferFactoryMap::getInstance().findFactory(protocol);
     if (!factory) return -217;
-    const quenor::Endpoint address = toEndpoint(device.getDeviceAccessAddr());
-    auto transfer = factory(address.version);
+    auto transfer = factory(toEndpoint(device.getDeviceAccessAddr()).version);
     if (!transfer) return -2;
-    if (const int result = transfer->open()) return result;
-    if (const int result = transfer->connectTimed(address, timeoutMs)) return result;
+    if (const int result = connectTransfer(*transfer, device, timeoutMs)) return result;
     out = std::move(transfer);
     return 0;
 }

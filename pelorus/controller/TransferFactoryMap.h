@@ -32,8 +32,11 @@ private:
     std::map<int, ITransferFactory> factories_;
 };
 
-/// Opens a transfer to a device. -217 without a factory of that number, -2 when it makes none, otherwise the transfer's
-/// result.
+/// Opens a transfer and connects it to a device.
+int connectTransfer(ITransfer& transfer, const DeviceInfoEx& device, int timeoutMs);
+
+/// Makes a transfer that is connected to a device. -217 without a factory of that number, -2 when it makes none,
+/// otherwise the transfer's result.
 int createTransfer(const DeviceInfoEx& device, int protocol, std::unique_ptr<ITransfer>& out, int timeoutMs);
 
 }  // namespace pelorus

@@ -1,32 +1,25 @@
 #include "pelorus/searcher/engine/DeviceLogin.h"
 
-#include <utility>
-
-#include "pelorus/controller/DeviceSessionManager.h"
+#include "pelorus/controller/DeviceSessionCreator.h"
 #include "pelorus/controller/TCPTransfer.h"
 
 namespace pelorus {
 namespace {
 
-constexpr int connectTimeoutMs = 3000;
-constexpr int receiveTimeoutMs = 5000;
+std::unique_ptr<ITransfer> transferTo(const DeviceInfoEx& device) {
+    return std::make_unique<TCPTransfer>(quenor::ipVersionOf(device.getDeviceAddr().getIPProtoVer()));
+}
 
 }  // namespace
 
-DeviceLogin::DeviceLogin(const DeviceInfoEx& device)
-    : DeviceLogin(device, std::make_unique<TCPTransfer>(quenor::ipVersionOf(device.getDeviceAddr().getIPProtoVer()))) {}
-
-DeviceLogin::DeviceLogin(const DeviceInfoEx& device, std::unique_ptr<ITransfer> transfer)
-    : transfer_(*transfer), session_(new SDKSession(device, std::move(transfer), receiveTimeoutMs)) {}
+DeviceLogin::DeviceLogin(const DeviceInfoEx& device) : session_(new SDKSession(device, transferTo(device))) {}
 
 int DeviceLogin::open() {
-    const quenor::Endpoint address = toEndpoint(session_->getDeviceInfo().getDeviceAccessAddr());
-    if (const int result = transfer_.open()) return result;
-    if (const int result = transfer_.connectTimed(address, connectTimeoutMs)) return result;
-    if (const int result = session_->logIn()) return result;
-    return attachSession(DeviceSessionManager::getInstance().addSession(session_)) ? 0 : -503;
+    int number = 0;
+    if (const int result = openDeviceSession(session_, number)) return result;
+    return attachSession(number) ? 0 : -503;
 }
 
-void DeviceLogin::close() { DeviceSessionManager::getInstance().removeSession(getSessionId()); }
+void DeviceLogin::close() { destroyDeviceSession(getSessionId()); }
 
 }  // namespace pelorus

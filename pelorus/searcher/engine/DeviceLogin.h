@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "pelorus/controller/SDK_DeviceController.h"
 
 namespace pelorus {
@@ -19,12 +17,9 @@ public:
     /// Logs out, which takes a second at most.
     void close();
     /// Ends every call at once, from any thread, and every later one.
-    void interrupt() { transfer_.interrupt(); }
+    void interrupt() { session_->interrupt(); }
 
 private:
-    DeviceLogin(const DeviceInfoEx& device, std::unique_ptr<ITransfer> transfer);
-
-    ITransfer& transfer_;  // the session's
     const quenor::SafePointer<SDKSession> session_;
 };
 

@@ -1,15 +1,18 @@
 #include "pelorus/controller/DeviceSessionManager.h"
 
 #include <gtest/gtest.h>
+#include <pthread.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
-#include <functional>
 #include <thread>
 
+#include "base/Settings.h"
 #include "pelorus/controller/BaseController.h"
 #include "pelorus/controller/DeviceSessionCreator.h"
 #include "platform/Clock.h"
+#include "tests/pelorus/controller/ScriptedDevice.h"
 #include "tests/pelorus/controller/SimulatedDevice.h"
 
 namespace pelorus {
@@ -20,27 +23,38 @@ using std::chrono::milliseconds;
 using std::chrono::steady_clock;
 
 constexpr std::int64_t minute = 61'000'000;
-// One after the other, the dead devices alone would take minutes.
-#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
-constexpr milliseconds limit(20'000);  // threads take long to start there
-#else
-constexpr milliseconds limit(2000);
-#endif
 
-milliseconds timeOf(const std::function<void()>& action) {
-    const auto begin = steady_clock::now();
-    action();
-    return std::chrono::duration_cast<milliseconds>(steady_clock::now() - begin);
-}
-
+/// Gives up only for the sake of a failing test's end.
 template <class Condition>
-bool comesTrue(Condition condition, milliseconds patience) {
-    for (const auto end = steady_clock::now() + patience; steady_clock::now() < end;) {
+bool comesTrue(Condition condition) {
+    for (const auto end = steady_clock::now() + std::chrono::minutes(1); steady_clock::now() < end;) {
         if (condition()) return true;
         std::this_thread::sleep_for(milliseconds(10));
     }
     return condition();
 }
+
+/// While it lives, the system has no thread to give: none can have a stack of that size.
+class NoThreads {
+public:
+    NoThreads() {
+        pthread_getattr_default_np(&usual_);
+        pthread_attr_t huge;
+        pthread_getattr_default_np(&huge);
+        pthread_attr_setstacksize(&huge, std::size_t{1} << 60);
+        pthread_setattr_default_np(&huge);
+        pthread_attr_destroy(&huge);
+    }
+    ~NoThreads() {
+        pthread_setattr_default_np(&usual_);
+        pthread_attr_destroy(&usual_);
+    }
+    NoThreads(const NoThreads&) = delete;
+    NoThreads& operator=(const NoThreads&) = delete;
+
+private:
+    pthread_attr_t usual_;
+};
 
 class DeviceSessionManagerTest : public testing::Test {
 protected:
@@ -57,19 +71,54 @@ protected:
 
 TEST_F(DeviceSessionManagerTest, DeadDevicesDelayNoOthers) {
     constexpr int count = 200;
+    constexpr int tenMinutes = 600'000;  // that each dead device would take
     const SimulatedDevice devices(count);
     for (int i = 0; i < count; ++i) {
         int number = 0;
-        ASSERT_EQ(createDeviceSession(devices.record(i), 30'000, number), 0);
+        ASSERT_EQ(createDeviceSession(devices.record(i), tenMinutes, number), 0);
     }
     for (int i = 0; i < count; i += 10) devices.rule("@" + std::to_string(i) + " * silent");
 
     const int before = devices.count(11007);
     clock_.advance(minute);
-    EXPECT_LT(timeOf([&] { manager_.runHeartbeatRound(); }), limit);
-    EXPECT_TRUE(comesTrue([&] { return devices.count(11007) >= before + count; }, limit));
-    EXPECT_LT(timeOf([&] { manager_.removeAllSessions(); }), limit);
+    manager_.runHeartbeatRound();
+    EXPECT_TRUE(comesTrue([&] { return devices.count(11007) >= before + count; }));
+    manager_.removeAllSessions();
     EXPECT_EQ(devices.count(11003), count - count / 10) << "those that answer have been told";
+}
+
+TEST_F(DeviceSessionManagerTest, SendsNothingAfterTheLogOut) {
+    quenor::Settings::instance().passwordFieldKey = "0123456789abcdefghijklmnopqrstuvwxyz";
+    auto transfer = std::make_unique<ScriptedDevice>();
+    const ScriptedDevice& device = *transfer;
+    const SafePointer<SDKSession> session(new SDKSession({}, std::move(transfer)));
+    const int number = manager_.addSession(session);
+    std::atomic<int> busy{0};
+    const auto work = [&, session] {
+        BodyList reply;
+        while (session->execute(11004, {}, reply) == 0) ++busy;
+    };
+    std::thread threads[] = {std::thread(work), std::thread(work), std::thread(work)};
+    EXPECT_TRUE(comesTrue([&] { return busy > 100; }));
+    EXPECT_TRUE(manager_.removeSession(number));
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(device.requests.back().commandId, 11003);
+}
+
+TEST_F(DeviceSessionManagerTest, MakesUpForHeartbeatsWithoutAThread) {
+    const SimulatedDevice device;
+    int number = 0;
+    ASSERT_EQ(createDeviceSession(device.record(), 5000, number), 0);
+    manager_.runHeartbeatRound();
+    ASSERT_TRUE(comesTrue([&] { return device.count(11007) == 1; }));
+    {
+        const NoThreads shortage;
+        clock_.advance(minute);
+        manager_.runHeartbeatRound();
+        EXPECT_EQ(device.count(11007), 1);
+    }
+    manager_.runHeartbeatRound();
+    EXPECT_TRUE(comesTrue([&] { return device.count(11007) == 2; }));
 }
 
 TEST_F(DeviceSessionManagerTest, DropsASessionAfterThreeFailedHeartbeats) {
@@ -83,7 +132,7 @@ TEST_F(DeviceSessionManagerTest, DropsASessionAfterThreeFailedHeartbeats) {
     ASSERT_TRUE(manager_.findSession(dead, session) && manager_.findSession(living, other));
     const auto beat = [&](int heartbeats) {
         manager_.runHeartbeatRound();
-        ASSERT_TRUE(comesTrue([&] { return devices.count(11007) == heartbeats; }, milliseconds(20'000)));
+        ASSERT_TRUE(comesTrue([&] { return devices.count(11007) == heartbeats; }));
         for (const auto& beaten : {session, other}) {
             BodyList reply;
             ASSERT_EQ(beaten->execute(30521, {}, reply), 0);  // waits for the end of the heartbeat
