@@ -31,9 +31,22 @@ bool belongsTo(std::string symbol, const std::string& name) {
 TEST(Exports, AreWhatApplicationsMeet) {
     // Whoever marks something else for export adds it here.
     std::vector<std::string> wanted = {
-        "quenor::CharSet",           "quenor::DebugPrintSettings", "quenor::DebugPrinter", "quenor::ErrorInfoHelper",
-        "quenor::QNRuntimeError",    "quenor::ReferenceRecord",    "quenor::Settings",     "quenor::pointeeName",
-        "quenor::reportSafePointer", "vexcore::VexSdkVersion",
+        "quenor::CharSet",
+        "quenor::DebugPrintSettings",
+        "quenor::DebugPrinter",
+        "quenor::ErrorInfoHelper",
+        "quenor::QNRuntimeError",
+        "quenor::ReferenceRecord",
+        "quenor::Settings",
+        "quenor::pointeeName",
+        "quenor::reportSafePointer",
+        "vexcore::VexSdkVersion",
+        "vexcore::AVData",
+        "vexcore::AVDataEX",
+        "vexcore::AVFrameData",
+        "vexcore::FrameBytes",
+        "vexcore::MPEG_TS::MPEG_TS_Packager",
+        "vexcore::MPEG_TS::MPEG_TS_Unpackager",
     };
     for (const auto& file : std::filesystem::directory_iterator(PRODUCED_HEADERS)) {
         if (file.path().extension() == ".h") wanted.push_back("vexcore::" + file.path().stem().string());
