@@ -52,8 +52,13 @@ void endAll(const std::vector<Session>& sessions) {
 
 }  // namespace
 
+// Threads of the application may work on while the program ends. They find the manager in its place, and sessions that
+// are closed.
 DeviceSessionManager& DeviceSessionManager::getInstance() {
-    static DeviceSessionManager manager;
+    static auto& manager = *new DeviceSessionManager;
+    static const struct End {
+        ~End() { manager.stop(); }
+    } end;
     return manager;
 }
 
@@ -62,14 +67,20 @@ DeviceSessionManager::DeviceSessionManager()
     heartbeatThread_.setIdleTurns(5);
 }
 
-DeviceSessionManager::~DeviceSessionManager() {
+void DeviceSessionManager::stop() {
+    std::map<int, Session> sessions;
+    {
+        const std::lock_guard guard(lock_);
+        stopped_ = true;
+        sessions.swap(sessions_);
+    }
     heartbeatThread_.stop();
-    for (const auto& [handle, session] : sessions_) session->close();
+    for (const auto& [handle, session] : sessions) session->close();
 }
 
 int DeviceSessionManager::addSession(const Session& session) {
-    heartbeatThread_.start();
     const std::lock_guard guard(lock_);
+    if (!stopped_) heartbeatThread_.start();
     sessions_.emplace(++lastHandle_, session);
     return lastHandle_;
 }

@@ -17,7 +17,7 @@ public:
     static DeviceSessionManager& getInstance();
 
     DeviceSessionManager();
-    ~DeviceSessionManager();
+    ~DeviceSessionManager() { stop(); }
     DeviceSessionManager(const DeviceSessionManager&) = delete;
     DeviceSessionManager& operator=(const DeviceSessionManager&) = delete;
 
@@ -36,9 +36,12 @@ public:
     int runHeartbeatRound();
 
 private:
+    void stop();
+
     std::mutex lock_;
     std::map<int, quenor::SafePointer<SDKSession>> sessions_;
     int lastHandle_ = 0;
+    bool stopped_ = false;
     quenor::GThread heartbeatThread_;
 };
 

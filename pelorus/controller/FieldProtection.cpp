@@ -29,7 +29,8 @@ namespace {
 using Names = std::vector<std::string_view>;
 
 const Names& protectedFields(const quenor::Form& form) {
-    static const std::map<const quenor::Form*, Names> all{
+    static const auto& all = *new std::map<const quenor::Form*, Names>{
+        // as threads work to the end of the program
         {&UserParam::form, {"UserName", "Password"}},
         {&PrivilegeUser::form, {"UserName", "Password"}},
         {&EtUserName::form, {"Name"}},
@@ -45,7 +46,7 @@ const Names& protectedFields(const quenor::Form& form) {
         {&DeviceInfo::form, {"UserID", "Password"}},
         {&DeviceInfoEx::form, {"UserID", "Password"}},
     };
-    static const Names none;
+    static const auto& none = *new Names;
     const auto found = all.find(&form);
     return found != all.end() ? found->second : none;
 }

@@ -18,7 +18,7 @@ std::unique_ptr<ITransfer> make(quenor::IPVersion version) {
 TransferFactoryMap::TransferFactoryMap() : factories_{{1, make<UDPTransfer>}, {2, make<TCPTransfer>}} {}
 
 TransferFactoryMap& TransferFactoryMap::getInstance() {
-    static TransferFactoryMap map;
+    static auto& map = *new TransferFactoryMap;  // for threads that work to the end of the program
     return map;
 }
 

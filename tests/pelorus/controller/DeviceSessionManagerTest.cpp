@@ -9,8 +9,8 @@
 #include <thread>
 
 #include "base/Settings.h"
-#include "pelorus/controller/BaseController.h"
 #include "pelorus/controller/DeviceSessionCreator.h"
+#include "pelorus/controller/SDK_DeviceController.h"
 #include "platform/Clock.h"
 #include "tests/pelorus/controller/ScriptedDevice.h"
 #include "tests/pelorus/controller/SimulatedDevice.h"
@@ -191,6 +191,30 @@ TEST_F(DeviceSessionManagerTest, FindsSessionsByNumberAndByDevice) {
     clock.advance(minute);
     DeviceSessionManager::getInstance().runHeartbeatRound();
     std::exit(0);
+}
+
+[[noreturn]] void endUnderWork() {
+    static const auto& devices = *new SimulatedDevice(20);  // threads use it to the very end
+    static std::atomic<int> busy{0};
+    for (int i = 0; i < 20; ++i) {
+        std::thread([device = devices.record(i), i] {
+            for (int number = 0;; ++busy) {
+                SDK_DeviceController controller;
+                std::string id;
+                if (createDeviceSession(device, 5000, number) == 0 && controller.attachSession(number)) {
+                    for (int asked = 0; asked < 5; ++asked) controller.getDeviceId(id);
+                }
+                if (i % 2 == 0) destroyDeviceSession(number);
+            }
+        }).detach();
+    }
+    while (busy < 40) std::this_thread::sleep_for(milliseconds(1));
+    std::exit(0);
+}
+
+TEST(DeviceSessionManagerDeathTest, LetsTheProgramEndUnderWork) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(endUnderWork(), testing::ExitedWithCode(0), "");
 }
 
 TEST(DeviceSessionManagerDeathTest, LetsTheProgramEndUnderHeartbeats) {
