@@ -11,7 +11,9 @@ BANNER = 'SSH-2.0-OpenSSH_9.2p1 Debian-2\\r\\n'
 # Every word of a rule, and its value when none is written.
 WORDS = {'silent': 1, 'delay': None, 'split': 1, 'pause': 20, 'stale': 1, 'session': None, 'number': None,
          'result': None, 'bare': 1, 'length': 0xFFFFFFFF, 'deep': 100_000, 'garbage': 64, 'banner': BANNER, 'cut': -1,
-         'close': 0, 'times': 1, 'raw': 1}
+         'close': 0, 'times': 1, 'raw': 1, 'halt': 12, 'hex': None, 'setting': None, 'answers': None, 'sender': None,
+         'foreign': 1, 'plain': 1, 'inner': 0x7FFFFFFF, 'packed': 1}
+TEXTS = ('banner', 'hex', 'sender')
 
 
 class Rule:
@@ -20,12 +22,14 @@ class Rule:
         words = shlex.split(words)
         self.device = int(words.pop(0)[1:]) if words and words[0].startswith('@') else None
         self.event = words.pop(0) if words else ''
-        if not (self.event.isdigit() or self.event in ('', '*', 'connect')):
+        if not (self.event.replace('/', '', 1).isdigit() or self.event in ('', '*', 'connect')):
             raise ValueError(f'"{self.event}" is no command number, "*" or "connect"')
         self.words = dict(map(read_word, words))
         self.body, self.records = None, []
         if 'raw' in self.words:
             self.body = (bracket + records).encode()
+        elif 'hex' in self.words:
+            self.body = bytes.fromhex(self.words['hex'])
         elif bracket:
             try:
                 self.records = list(ElementTree.fromstring(f'<_>{bracket}{records}</_>'))
@@ -47,7 +51,7 @@ def read_word(text):
     word, _, value = text.partition('=')
     if word not in WORDS or (not value and WORDS[word] is None):
         raise ValueError(f'"{text}" is no word of a rule; these are: ' + ' '.join(WORDS))
-    return word, (WORDS[word] if not value else value if word == 'banner' else int(value, 0))
+    return word, (WORDS[word] if not value else value if word in TEXTS else int(value, 0))
 
 
 class Rules:
@@ -74,8 +78,10 @@ class Rules:
             self.add(line, device)
 
     def find(self, event, device):
+        """The rule for "30521", "connect" or, in the older protocol, "401/14", which rules for "401" fit too."""
+        events = {event, event.partition('/')[0], event if event == 'connect' else '*'}
         for rule in reversed(self.rules):
-            if rule.device in (None, device) and (rule.event == event or (rule.event == '*' and event != 'connect')):
+            if rule.device in (None, device) and rule.event in events:
                 if 'times' in rule:
                     rule.words['times'] -= 1
                     if rule.words['times'] <= 0:
@@ -117,9 +123,15 @@ async def play(rule, frames, send):
             end = state
             frames[-1] = frames[-1][:len(frames[-1]) // 2 if rule[word] < 0 else rule[word]]
     for data in frames:
-        step = rule['split'] if 'split' in rule else len(data)
-        for at in range(0, len(data), step or 1):
+        for at, piece in enumerate(cut_up(rule, data)):
             if at:
                 await asyncio.sleep(rule['pause'] / 1000)
-            send(data[at:at + step])
+            send(piece)
     return end
+
+
+def cut_up(rule, data):
+    if 'halt' in rule:
+        return [data[:rule['halt']], data[rule['halt']:]]
+    step = rule['split'] if 'split' in rule else len(data) or 1
+    return [data[at:at + step] for at in range(0, len(data), step)]

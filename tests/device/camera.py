@@ -35,6 +35,9 @@ class Settings:
     refusal: int = REFUSED     # the code that a wrong login gets
     session_seconds: float = 0  # a session that is quiet for longer has ended; 0: never
     unicast: bool = False      # answers a multicast search to the asker alone instead of the group
+    older: bool = False        # speaks the older protocol
+    tls: str = ''              # older protocol: a PEM file with key and certificate; the device then wants TLS
+    cameras: int = 1           # older protocol: how many it has
     networks: list = field(default_factory=list)  # further HostNetwork records, as attributes
     script: list = field(default_factory=list)    # rules for this device alone
 

@@ -49,7 +49,27 @@ records, a result or a raw body, the device itself isn't asked: no login is chec
     30521 garbage                        64 arbitrary bytes ("garbage=5000")
     connect banner                       another protocol's greeting (banner="220 ready\\r\\n"), then silence
 
-The "connect" rules take silent, delay, banner, garbage and close. The line "announce" on standard input makes all
+The "connect" rules take silent, delay, banner, garbage and close.
+
+The older protocol: --older, with --cameras 4 and, for a device that wants TLS, --tls FILE with its key and certificate.
+older/bodies.txt has every command's body and what a fresh device holds. Settings are read and written by one command,
+401; rules call them 401/14, and one for 401 is for all of them. The log has "setting" too. Further words of rules:
+
+    401/14 <NTPParam NTPIp="192.0.2.1" .../>   the value as a record, binary bodies too; hex=0102.. gives bare bytes
+    401/14 result=-505                   refused; "answers=402": as if another command had been asked; result=0: done
+    401/14 setting=15                    an answer about another setting; "number=7": another command
+    401/14 stale=2                       two refusals with earlier sequence numbers, code -9001, then the right answer
+    401/14 foreign=2                     two refusals of another device, code -9002, then the right one
+    401/14 sender=OTHER                  the answer names another device; sender="" names none
+    401/14 plain                         sequence numbers as of a device that doesn't echo them
+    401/14 length=0x7fffffff             a frame that announces 2 GiB; "inner": the command head in it does
+    401/14 packed                        the frame says that the body is packed
+    401/14 halt=12 pause=800             12 bytes, a pause, the rest
+
+Lines on standard input: "look" tells what the device knows, "look 401/14" or "look faults" one thing of it; "restart"
+ends its connections and logins, as a power failure does. "look @1 faults" and "restart @1" mean the second device.
+
+The line "announce" on standard input makes all
 devices announce themselves, as they do at the start and after a change of address.
 """
 import argparse
@@ -67,7 +87,9 @@ import sys
 import network
 from behaviour import Rules
 from camera import Camera, Settings
-from wire import HEAD_SIZE, Cipher
+from older.device import Device
+from older.station import OlderStation
+from wire import Cipher
 
 
 def read_arguments(words=None):
@@ -114,12 +136,10 @@ class Log:
     def __init__(self, target):
         self.file = sys.stdout if target == '-' else open(target, 'w', encoding='utf-8') if target else None
 
-    def __call__(self, device, via, head, data):
+    def __call__(self, head, body, **known):
         if self.file:
-            header, body = data[:HEAD_SIZE], data[HEAD_SIZE:]
             text = body.decode('utf-8', 'replace') if body.startswith(b'<') else body.hex()
-            print(json.dumps(dict(device=device, via=via, command=head.command, session=head.session,
-                                  sequence=head.sequence, head=header.hex(), body=text)), file=self.file, flush=True)
+            print(json.dumps(known | dict(head=head.hex(), body=text)), file=self.file, flush=True)
 
 
 def listen_to_input(stations, rules, stop):
@@ -144,13 +164,21 @@ def listen_to_input(stations, rules, stop):
 
 def obey(line, stations, rules):
     try:
-        if line.strip() == 'announce':
+        order, _, words = line.strip().partition(' ')
+        answer = {'rule': line}
+        if order in ('look', 'restart'):
+            number, _, name = words[1:].partition(' ') if words.startswith('@') else ('0', '', words)
+            station = stations[int(number)]
+            if not isinstance(station, OlderStation):
+                raise ValueError('only devices of the older protocol know this')
+            answer = {order: station.camera.look(name) if order == 'look' else station.restart()}
+        elif order == 'announce':
             for station in stations:
                 station.announce()
         else:
             rules.add(line)
-        print(json.dumps({'rule': line}), flush=True)
-    except ValueError as fault:
+        print(json.dumps(answer), flush=True)
+    except (ValueError, IndexError) as fault:
         print(json.dumps({'error': f'{fault}: {line}'}), flush=True)
 
 
@@ -162,7 +190,8 @@ async def run(arguments):
     stations = []
     for number, settings in enumerate(list_settings(arguments)):
         rules.read('\n'.join(settings.script), number)
-        stations.append(network.Station(number, Camera(settings, cipher), rules, log, stations))
+        stations.append(OlderStation(number, Device(settings), rules, log, stations) if settings.older
+                        else network.Station(number, Camera(settings, cipher), rules, log, stations))
         await stations[-1].settle()
         if not stations[-1].home:
             print(f'{settings.id}: {settings.ip}:{settings.port} is not free here; only the group reaches this device',
@@ -173,10 +202,11 @@ async def run(arguments):
     for line in arguments.rule:
         rules.add(line)
     adapters = [index for index, name in socket.if_nameindex() if {name, 'all'} & set(arguments.adapter)]
+    newer = [station for station in stations if not isinstance(station, OlderStation)]
     if adapters:
         for family, group in network.GROUPS.items():
             try:
-                network.Group(family, adapters, arguments.ttl, stations)
+                network.Group(family, adapters, arguments.ttl, newer)
             except OSError as fault:
                 print(f'{group} is not joined: {fault}', file=sys.stderr)
     for name in (signal.SIGTERM, signal.SIGINT):

@@ -28,7 +28,8 @@ class Station:
         """Answers one request through send; tells what becomes of the connection."""
         head, length = wire.Head.unpack(data)
         body = data[wire.HEAD_SIZE:]
-        self.log(self.camera.id, via, head, data)
+        self.log(data[:wire.HEAD_SIZE], body, device=self.camera.id, via=via, command=head.command,
+                 session=head.session, sequence=head.sequence)
         rule = self.rules.find(str(head.command), self.number)
         if 'silent' in rule or length != len(body):
             return behaviour.OPEN
@@ -95,16 +96,11 @@ class Station:
 
     async def serve(self, reader, writer):
         """A connection: one request after another."""
-        link = object()
+        link = self.make_link(writer)
         try:
             end = await self.greet(writer)
             while end == behaviour.OPEN:
-                head = await reader.readexactly(wire.HEAD_SIZE)
-                length = wire.Head.unpack(head)[1]
-                if length > LARGEST_BODY:
-                    break
-                end = await self.answer(self.camera.execute, head + await reader.readexactly(length), commands.ANSWERS,
-                                        writer.write, 'tcp', link)
+                end = await self.answer_next(reader, writer, link)
             while end == behaviour.STUCK and await reader.read(1 << 16):
                 pass
         except wire.Unreadable as fault:
@@ -114,6 +110,24 @@ class Station:
         finally:
             self.camera.forget_link(link)
             writer.close()
+
+    def make_link(self, _):
+        """What a connection has of its own."""
+        return object()
+
+    async def answer_next(self, reader, writer, link):
+        head = await reader.readexactly(wire.HEAD_SIZE)
+        length = wire.Head.unpack(head)[1]
+        if length > LARGEST_BODY:
+            return behaviour.CLOSED
+        return await self.answer(self.camera.execute, head + await reader.readexactly(length), commands.ANSWERS,
+                                 writer.write, 'tcp', link)
+
+    async def answer_probe(self, data, send):
+        """A datagram at the device's port: anybody may ask here who the device is."""
+        with contextlib.suppress(wire.Unreadable):
+            if wire.Head.unpack(data)[0].command == 30541:
+                await self.answer(self.camera.read_summary, data, commands.ANSWERS, send, 'udp')
 
     async def greet(self, writer):
         """What a rule for new connections wants: a foreign or silent peer never comes to the first request."""
@@ -125,7 +139,7 @@ class Station:
 
 
 class Probes(asyncio.DatagramProtocol):
-    """The device port for datagrams: anybody may ask here who the device is."""
+    """The device port for datagrams."""
 
     def __init__(self, station):
         self.station = station
@@ -134,10 +148,7 @@ class Probes(asyncio.DatagramProtocol):
         self.transport = transport
 
     def datagram_received(self, data, sender):
-        with contextlib.suppress(wire.Unreadable):
-            if wire.Head.unpack(data)[0].command == 30541:
-                start(self.station.answer(self.station.camera.read_summary, data, commands.ANSWERS,
-                                          lambda answer: self.transport.sendto(answer, sender), 'udp'))
+        start(self.station.answer_probe(data, lambda answer: self.transport.sendto(answer, sender)))
 
 
 class Group:

@@ -1,0 +1,131 @@
+"""A device of the older protocol at its port. It answers; the rules may spoil the answer."""
+import ssl
+import struct
+import weakref
+
+import behaviour
+from network import Station
+from older.device import PROBES
+from older.wire import (COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Command, Frame, Malformed, Setting,
+                        read_frame_head)
+
+
+class Link:
+    """What a connection has of its own."""
+
+    def __init__(self, writer):
+        self.writer, self.secured = writer, False
+
+
+class OlderStation(Station):
+    def __init__(self, *arguments):
+        super().__init__(*arguments)
+        self.links = weakref.WeakSet()
+
+    def make_link(self, writer):
+        link = Link(writer)
+        self.links.add(link)
+        return link
+
+    def restart(self):
+        """Power fails: connections break, logins are forgotten, settings stay."""
+        for link in self.links:
+            link.writer.transport.abort()
+        self.camera.sessions.clear()
+
+    async def answer_next(self, reader, writer, link):
+        device = self.camera
+        try:
+            frame, length = read_frame_head(await reader.readexactly(FRAME.size))
+            frame.body = await reader.readexactly(length)
+            request = device.read(frame, link)
+        except Malformed as fault:  # nobody could say what this was meant to be
+            device.faults.append(str(fault))
+            return behaviour.CLOSED
+        wants_tls = device.options.tls and not link.secured
+        if wants_tls and request.name != '415':
+            device.faults.append(f'{request.name} came without TLS')
+            return behaviour.CLOSED
+        end = await self.answer(request, frame, writer.write, 'tcp')
+        if wants_tls and end == behaviour.OPEN:
+            context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+            context.load_cert_chain(device.options.tls)
+            await writer.start_tls(context)
+            link.secured = True
+        return end
+
+    async def answer_probe(self, data, send):
+        """A datagram, with a frame around the command or without one."""
+        try:
+            framed = data[:1] == b'\xff'
+            frame = read_frame_head(data)[0] if framed else Frame(b'')
+            frame.body = data[FRAME.size:] if framed else data
+            request = self.camera.read(frame, None)
+        except Malformed as fault:
+            self.camera.faults.append(str(fault))
+            return
+        if request.name in PROBES:
+            await self.answer(request, frame, send if framed else lambda answer: send(answer[FRAME.size:]), 'udp')
+
+    async def answer(self, request, frame, send, via):
+        self.write_log(request, frame, via)
+        rule = self.rules.find(request.name, self.number)
+        if 'silent' in rule:
+            return behaviour.OPEN
+        answer = script(rule, self.camera, request) if rule.is_scripted() else self.camera.execute(request)
+        if answer is None:
+            return behaviour.OPEN
+        return await behaviour.play(rule, compose(rule, self.camera, request, frame, answer), send)
+
+    def write_log(self, request, frame, via):
+        head, body = frame.body[:COMMAND.size], request.command.body
+        if request.setting:
+            head, body = frame.body[:-len(request.setting.body) or None], request.setting.body
+        self.log(frame.pack()[:FRAME.size] + head, body, device=self.camera.id, via=via, command=request.command.number,
+                 setting=request.setting.number if request.setting else 0, session=frame.word, sequence=frame.sequence)
+
+
+def script(rule, device, request):
+    """The answer that a rule has written down."""
+    if 'result' in rule:
+        return device.respond(request, rule['result'])
+    name = next(iter(device.bodies[request.name].word('asks')), request.name)
+    body = rule.body if rule.body is not None else device.bodies[name].pack(rule.records[0])
+    if request.setting:
+        setting = Setting(request.setting.number, 2, request.setting.where, body, request.setting.as_xml)
+        return Command(SETTINGS, setting.pack(), device.id)
+    return Command(int(name), body, device.id)
+
+
+def compose(rule, device, request, frame, answer):
+    """The frames of an answer: refusals that answer older requests or come from another device, then the right one."""
+    if 'setting' in rule and answer.number == SETTINGS:
+        answer.body = renumber(answer.body, request.setting, rule['setting'])
+    answer.device_id = rule['sender'] if 'sender' in rule else request.command.device_id or answer.device_id
+    if 'answers' in rule and answer.number == RESPONSE:
+        answer.body = struct.pack('>I', rule['answers']) + answer.body[4:]
+    answer.number = rule.words.get('number', answer.number)
+    data = bytearray(answer.pack())
+    if 'inner' in rule:
+        struct.pack_into('>I', data, COMMAND.size - 4, rule['inner'])
+    numbers = (1, 1) if 'plain' in rule else (frame.sequence, frame.sequence)
+    word = rule.words.get('session', request.word)
+    right = bytearray(Frame(bytes(data), word, *numbers).pack(rule['length'] if 'length' in rule else None))
+    right[10] = PACKED if 'packed' in rule else 0
+    late, foreign = device.respond(request, LATE), device.respond(request, FOREIGN)
+    foreign.device_id = 'ANOTHER-DEVICE'
+    wrong = [Frame(late.pack(), word, frame.sequence - back, frame.sequence - back)
+             for back in range(rule['stale'] if 'stale' in rule else 0, 0, -1)]
+    wrong += [Frame(foreign.pack(), word, *numbers)] * (rule['foreign'] if 'foreign' in rule else 0)
+    return [*(each.pack() for each in wrong), bytes(right)]
+
+
+LATE, FOREIGN = -9001, -9002  # codes by which a test sees that the wrong answer was taken
+
+
+def renumber(content, setting, number):
+    """The same answer about another setting."""
+    if setting.as_xml:
+        return content.replace(b'ConfigType="%d"' % setting.number, b'ConfigType="%d"' % number, 1)
+    at = len(setting.pack()) - len(setting.body) - 2
+    return content[:at] + struct.pack('>H', number) + content[at + 2:]

@@ -1,0 +1,230 @@
+"""python3 -m unittest tests/device/test_older.py"""
+import pathlib
+import socket
+import ssl
+import struct
+import subprocess
+import sys
+import tempfile
+import unittest
+
+FOLDER = pathlib.Path(__file__).resolve().parent
+sys.path.insert(0, str(FOLDER))
+from older import layout                                                                  # noqa: E402
+from older.wire import (Command, Frame, Malformed, Setting, read_command, read_frame_head, read_setting)  # noqa: E402
+from test_device import Devices                                                           # noqa: E402
+
+BODIES = layout.read_bodies()
+SET, READ = 1, 2
+
+
+class Client:
+    """A connection to a device; logs in over another one, as applications do."""
+
+    def __init__(self, device, login=True):
+        self.socket = socket.create_connection((device['ip'], device['port']), 5)
+        self.file = self.socket.makefile('rb')
+        self.word, self.sequence = 0, 0
+        if login:
+            with Client(device, False) as other:
+                frame, answer = other.exchange(Command(2, BODIES['2'].pack(BODIES['2'].example)))
+                assert read_general(answer) == (2, 0, 0), answer
+            self.word = frame.word
+
+    def __enter__(self):
+        return self
+
+    def __exit__(self, *_):
+        self.file.close()
+        self.socket.close()
+
+    def secure(self):
+        context = ssl.SSLContext(ssl.PROTOCOL_TLS_CLIENT)
+        context.check_hostname, context.verify_mode = False, ssl.CERT_NONE
+        self.socket = context.wrap_socket(self.socket)
+        self.file = self.socket.makefile('rb')
+
+    def send(self, command):
+        self.sequence += 1
+        self.socket.sendall(Frame(command.pack(), self.word, self.sequence, 0).pack())
+
+    def receive(self):
+        frame, length = read_frame_head(self.file.read(24))
+        frame.body = self.file.read(length)
+        return frame, read_command(frame.body)
+
+    def exchange(self, command):
+        self.send(command)
+        return self.receive()
+
+    def ask(self, number, body=b'', **head):
+        return self.exchange(Command(number, body, **head))[1]
+
+    def read(self, number, as_xml=False, **where):
+        """A setting's record, or the code that the device refused it with."""
+        answer = self.ask(401, Setting(number, READ, where, bytes(40), as_xml).pack())
+        if answer.number != 401:
+            return read_general(answer)
+        setting = read_setting(answer.body)
+        assert (setting.number, setting.as_xml) == (number, as_xml), setting
+        return BODIES[f'401/{number}'].unpack(setting.body)
+
+    def write(self, number, record, as_xml=False, version=1, action=SET, **where):
+        body = record if isinstance(record, bytes) else BODIES[f'401/{number}'].pack(record)
+        return read_general(self.ask(401, Setting(number, action, where, body, as_xml).pack(), version=version))
+
+
+def read_general(answer):
+    assert answer.number == 5, answer
+    return struct.unpack('>Iii', answer.body)
+
+
+class BytesTest(unittest.TestCase):
+    """What the protocol says in bytes."""
+
+    def test_frame_and_heads(self):
+        self.assertEqual(Frame(b'').pack().hex(' ', 1), 'ff 01 00 00 00 01 00 00 00 01' + ' 00' * 14)
+        query = Command(401, Setting(14, READ, {'DeviceId': 'A', 'IPProtoVer': 1}, bytes(40)).pack()).pack()
+        self.assertEqual((len(query), query[:5].hex(), query[69:76].hex()), (227, '0000019101', '01000000000097'))
+        self.assertEqual((query[76:78], query[128:132].hex(), query[184:187].hex()), (b'A\0', '00000001', '02000e'))
+
+    def test_bodies(self):
+        for name, length, begin in (('401/14', 59, '01 31 39 32'), ('401/47', 54, '53 49 4d 2d'), ('401/12', 292, ''),
+                                    ('401/9', 4 + 56, '00 00 00 01 00 00 00 01 44'), ('401/48', 244 + 128, '01 00 6d'),
+                                    ('401/46', 19, '01 75 33 00 00 00 0a'), ('401/10', 480, ''), ('401/41', 183, ''),
+                                    ('401/15', 65, ''), ('401/16', 133, ''), ('401/124', 165, ''), ('401/20', 44, ''),
+                                    ('401/21', 64, ''), ('401/23', 108, ''), ('401/42', 17, ''), ('2', 134, '')):
+            with self.subTest(name):
+                data = BODIES[name].pack(BODIES[name].example)
+                self.assertEqual((len(data), data.hex(' ')[:len(begin)]), (length, begin))
+
+    def test_every_example_is_well_formed(self):
+        for name, body in BODIES.items():
+            with self.subTest(name):
+                self.assertEqual(body.pack(body.unpack(body.pack(body.example))), body.pack(body.example))
+
+    def test_malformed_bodies(self):
+        port, ntp = BODIES['401/47'], BODIES['401/123']
+        data, text = port.pack(port.example), ntp.pack(ntp.example)
+        for body, spoilt in ((port, data[:-1]), (port, data + b'\0'), (port, b'A\0B' + data[3:]),
+                             (BODIES['401/14'], b'\2' + bytes(58)), (BODIES['401/9'], bytes.fromhex('ffffffff')),
+                             (BODIES['401/9'], bytes.fromhex('00000002') + bytes(56)), (ntp, text[:-1]),
+                             (ntp, text + b'\0'), (ntp, text.replace(b'NTPPort', b'NtpPort')),
+                             (ntp, text.replace(b'"true"', b'"1"')), (ntp, text.replace(b'"123"', b'"x"')),
+                             (ntp, text.replace(b'NTPParamV2', b'NTPParam'))):
+            with self.subTest(spoilt), self.assertRaises(Malformed):
+                body.unpack(spoilt)
+
+
+class DeviceTest(unittest.TestCase):
+    @classmethod
+    def setUpClass(cls):
+        cls.devices = Devices('--older', '--cameras', '3', '--count', '2').__enter__()
+        cls.addClassCleanup(cls.devices.__exit__)
+        cls.device = cls.devices.list[0]
+
+    def look(self, name):
+        return self.devices.tell('look ' + name)['look']
+
+    def test_login(self):
+        account = BODIES['2']
+        with Client(self.device, False) as client:
+            self.assertEqual(client.ask(415).number, 416)
+            self.assertEqual(client.read(14), (401, -1, -512))
+            for field, wrong, code in (('UserName', 'nobody', -507), ('Password', 'wrong', -508)):
+                record = account.unpack(account.pack(account.example))
+                record.set(field, wrong)
+                self.assertEqual(read_general(client.ask(2, account.pack(record))), (2, -1, code))
+        with Client(self.device) as first, Client(self.device) as second:
+            self.assertNotEqual(first.word, second.word)
+            self.assertEqual(read_general(first.ask(17, struct.pack('>H', first.word))), (17, 0, 0))
+            self.assertEqual(read_general(first.ask(3, account.pack(account.example))), (3, 0, 0))
+            self.assertEqual(read_general(first.ask(17, struct.pack('>H', first.word))), (17, -1, -512))
+            self.assertEqual(second.read(14).tag, 'NTPParam')
+
+    def test_keeps_what_is_set(self):
+        with Client(self.device) as client:
+            ntp = client.read(14, IPProtoVer=2)
+            ntp.set('NTPIp', 'fd00::7')
+            self.assertEqual(client.write(14, ntp, IPProtoVer=2), (401, 0, 0))
+            self.assertEqual([client.read(14, IPProtoVer=version).get('NTPIp') for version in (1, 2)],
+                             ['192.0.2.123', 'fd00::7'])
+            self.assertIn('fd00::7', client.read(14, IPProtoVer=2, as_xml=True).get('NTPIp'))
+
+    def test_lists_by_camera(self):
+        with Client(self.device) as client:
+            second = client.read(23, CameraId=2)
+            self.assertEqual([camera.get('CameraId') for camera in second], ['2'])
+            second[0].set('CameraName', 'Yard')
+            self.assertEqual(client.write(23, second, CameraId=2), (401, -1, -402))  # changes need version 2
+            self.assertEqual(client.write(23, second, CameraId=2, version=2), (401, 0, 0))
+            self.assertEqual([camera.get('CameraName') for camera in client.read(23, CameraId=-1)],
+                             ['Gate', 'Yard', 'Gate'])
+            self.assertEqual(client.write(23, second, CameraId=1, version=2), (401, -1, -8))
+            self.assertEqual(len(client.read(23, CameraId=9)), 0)
+
+    def test_refuses_what_is_malformed(self):
+        with Client(self.device) as client:
+            before = len(self.look('faults'))
+            for number, body, code in ((14, bytes(58), -404), (123, b'<NTPParamV2/>\0', -404), (9999, b'', -401),
+                                       (104, BODIES['401/104'].pack(BODIES['401/104'].example), -404)):
+                self.assertEqual(client.write(number, body), (401, -1, code))
+            self.assertEqual(client.read(15, as_xml=True), (401, -1, -404))
+            self.assertEqual(client.read(66), (401, -1, -404))
+            self.assertEqual(read_general(client.ask(12345)), (12345, -1, -401))
+            self.assertEqual(len(self.look('faults')), before + 7)
+
+    def test_rules(self):
+        for rule, expected in {
+            '401/14 <NTPParam NTPIp="x"/>': [(401, b'x\0\0')],
+            '401/14 result=-505': [(5, struct.pack('>Iii', 401, -1, -505))],
+            '401/14 result=0': [(5, struct.pack('>Iii', 401, 0, 0))],
+            '401/14 result=-505 answers=402': [(5, struct.pack('>Iii', 402, -1, -505))],
+            '401/14 setting=15': [(401, b'\2\0\x0f\1')],
+            '401 number=7': [(7, b'192.0.2.123')],
+            '401/14 stale=2': [(5, struct.pack('>i', -9001))] * 2 + [(401, b'192.0.2.123')],
+            '401/14 foreign': [(5, struct.pack('>i', -9002)), (401, b'192.0.2.123')],
+            '401/14 hex=0102': [(401, b'\2\0\x0e\1\2')],
+            '401/14 halt=12 pause=1': [(401, b'192.0.2.123')],
+            '@1 401/14 silent': [(401, b'192.0.2.123')],
+            '401': [(401, b'192.0.2.123')],
+            '401/14': [(401, b'192.0.2.123')],
+        }.items():
+            with self.subTest(rule), Client(self.device) as client:
+                self.assertEqual(self.devices.tell(rule), {'rule': rule})
+                client.send(Command(401, Setting(14, READ, {}, bytes(40)).pack()))
+                for number, content in expected:
+                    answer = client.receive()[1]
+                    self.assertEqual(answer.number, number)
+                    self.assertIn(content, answer.body)
+
+    def test_restart_forgets_logins_and_connections(self):
+        device = self.devices.list[1]
+        with Client(device) as client:
+            self.assertEqual(self.devices.tell('restart @1'), {'restart': None})
+            with self.assertRaises((ConnectionError, Malformed)):
+                client.read(14)
+            with Client(device, False) as later:
+                later.word = client.word
+                self.assertEqual(later.read(14), (401, -1, -512))
+
+    def test_tls(self):
+        with tempfile.TemporaryDirectory() as folder:
+            pem = folder + '/device.pem'
+            subprocess.run(['openssl', 'req', '-x509', '-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:P-256', '-nodes',
+                            '-subj', '/CN=SIM-0001', '-keyout', pem, '-out', folder + '/certificate'], check=True,
+                           capture_output=True)
+            with open(pem, 'a', encoding='ascii') as file, open(folder + '/certificate', encoding='ascii') as more:
+                file.write(more.read())
+            with Devices('--older', '--tls', pem) as devices:
+                with Client(devices.list[0], False) as client:
+                    self.assertIn(b'CommunicationMode="1"', client.ask(415).body)
+                    client.secure()
+                    self.assertEqual(client.read(14), (401, -1, -512))
+                with Client(devices.list[0], False) as plain:
+                    plain.send(Command(2, BODIES['2'].pack(BODIES['2'].example)))
+                    self.assertEqual(plain.file.read(1), b'')
+
+
+if __name__ == '__main__':
+    unittest.main()
