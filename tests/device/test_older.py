@@ -1,4 +1,5 @@
 """python3 -m unittest tests/device/test_older.py"""
+import copy
 import pathlib
 import socket
 import ssl
@@ -7,11 +8,13 @@ import subprocess
 import sys
 import tempfile
 import unittest
+from xml.etree import ElementTree
 
 FOLDER = pathlib.Path(__file__).resolve().parent
 sys.path.insert(0, str(FOLDER))
 from older import layout                                                                  # noqa: E402
-from older.wire import (Command, Frame, Malformed, Setting, read_command, read_frame_head, read_setting)  # noqa: E402
+from older.wire import (Command, Frame, Malformed, Setting, read_command, read_frame_head,  # noqa: E402
+                        read_setting, write_xml)
 from test_device import Devices                                                           # noqa: E402
 
 BODIES = layout.read_bodies()
@@ -77,6 +80,10 @@ class Client:
 def read_general(answer):
     assert answer.number == 5, answer
     return struct.unpack('>Iii', answer.body)
+
+
+def pack_strings(*texts):
+    return b''.join(struct.pack('>I', len(text)) + text.encode() for text in texts)
 
 
 class BytesTest(unittest.TestCase):
@@ -173,6 +180,112 @@ class DeviceTest(unittest.TestCase):
             self.assertEqual(client.read(66), (401, -1, -404))
             self.assertEqual(read_general(client.ask(12345)), (12345, -1, -401))
             self.assertEqual(len(self.look('faults')), before + 7)
+
+    def test_answers_every_command(self):
+        apart = {'2', '3', '5', '17', '663', '401/45', '401/51', '401/56', '401/160', '401/417'}  # other tests' matter
+        with Devices('--older') as devices, Client(devices.list[0]) as client:
+            for name, body in BODIES.items():
+                if name in apart or 'told' in body.words or '/' in name and not name.startswith('401/'):
+                    continue
+                with self.subTest(name):
+                    if name.startswith('401/'):
+                        self.check_setting(client, int(name[4:]), body)
+                    else:
+                        answer = client.ask(int(name), body.pack(body.example))
+                        asked = [int(number.partition('/')[0]) for number in body.word('asks')]
+                        self.assertIn(answer.number, asked or [5])
+                        self.assertTrue(asked or read_general(answer)[1:] == (0, 0), answer)
+            self.assertEqual(devices.tell('look faults'), {'look': []})
+
+    def check_setting(self, client, number, body):
+        """What is read can be written back, where anything can be written."""
+        if 'document' in body.words:
+            asked = copy.deepcopy(body.example)
+            asked[:] = [child for child in asked if child.tag in ('CommandID', 'StreamlInfo')]
+            content = Setting(number, READ, {}, write_xml(asked) + b'\0').pack()
+            record = body.unpack(read_setting(client.ask(401, content).body).body)
+        else:
+            record = client.read(number, 'xml' in body.words, **{name: -1 for name in ('CameraId', 'ComId')})
+        self.assertNotIsInstance(record, tuple)
+        self.assertEqual(record.tag, body.example.tag)
+        if 'read' not in body.words:
+            action = int(''.join(body.word('set')) or 1)
+            self.assertEqual(client.write(number, record, 'xml' in body.words, 2 if 'v2' in body.words else 1, action,
+                                          CameraId=-1, ComId=-1), (401, 0, 0))
+
+    def test_keeps_files(self):
+        with Client(self.device) as client:
+            for name, text in (('new.xml', '<New/>'), ('ThirdProtocolConfigure.xml', '')):
+                self.assertEqual(read_general(client.ask(670, pack_strings(name, text))), (670, 0, 0))
+                self.assertEqual(client.ask(668, pack_strings(name)).body, pack_strings(text))
+            self.assertEqual(read_general(client.ask(668, pack_strings('other'))), (668, -1, -101))
+            recording = BODIES['663'].pack(BODIES['663'].example)
+            codes = [read_general(client.ask(number, recording))[2] for number in (664, 663, 664, 663)]
+            self.assertEqual(codes, [0, 0, -101, -101])
+
+    def test_logs_come_in_pieces(self):
+        for number in (402, 411, 557, 710):
+            with self.subTest(number), Client(self.devices.list[1]) as client:
+                body = BODIES[str(number)]
+                told = body.word('asks')[0]
+                answer, parts = client.ask(number, body.pack(body.example)), []
+                kind, count = struct.unpack('>ii', answer.body)
+                self.assertEqual(kind, 1)
+                for piece in range(1, count + 1):
+                    answer = client.ask(5, struct.pack('>Iii', answer.number, 0, 0))
+                    self.assertEqual(struct.unpack('>iii', answer.body[:12]), (2, piece, len(answer.body) - 12))
+                    parts.append(answer.body[12:])
+                self.assertEqual(client.ask(5, struct.pack('>Iii', answer.number, 0, 0)).body, b'\0\0\0\3')
+                self.assertEqual(b''.join(parts), BODIES[told].pack(BODIES[told].example))
+                client.send(Command(5, struct.pack('>Iii', answer.number, 0, 0)))  # the last one has no answer
+                self.assertEqual(client.read(115).tag, 'MTUParam')
+
+    def test_users(self):
+        with Devices('--older') as devices, Client(devices.list[0]) as client:
+            def manage(subject, action, record=''):
+                head = f'<SecurityCommand SubCommandID="{subject}" OperatorType="{action}"/>'.encode()
+                body = BODIES[f'1020/{subject}']
+                answer = client.ask(1020, head + b'\0' + body.pack(ElementTree.fromstring(record)))
+                return (read_general(answer)[2] if answer.number == 5
+                        else body.unpack(answer.body.partition(b'\0')[2]))
+            guest = (f'<PrivilegeUserList><PrivilegeUser UserId="2" UserName="guest" Password="x" GroupI="2" '
+                     'LockFlag="false" MultiLoginFlag="true" Desc="" LockTime="0"/></PrivilegeUserList>')
+            self.assertEqual([manage(2, 1, guest), manage(2, 1, guest)], [0, -8])
+            self.assertEqual([user.get('UserName') for user in manage(2, 4, '<PrivilegeUserList/>')],
+                             ['admin', 'guest'])
+            self.assertEqual(manage(2, 5, guest), 0)
+            account = BODIES['2'].unpack(BODIES['2'].pack(BODIES['2'].example))
+            account.attrib.update(UserName='guest', Password='x')
+            self.assertEqual(read_general(client.ask(2, BODIES['2'].pack(account))), (2, -1, -515))
+            self.assertEqual([manage(2, 6, guest), manage(2, 2, guest), manage(2, 2, guest)], [0, 0, -16])
+            change = '<ChangePassword OldPassword="{}" NewPassword="new"/>'
+            self.assertEqual([manage(5, 1, change.format(old)) for old in ('wrong', 'secret')], [-508, 0])
+            self.assertEqual(read_general(client.ask(2, BODIES['2'].pack(BODIES['2'].example))), (2, -1, -508))
+
+    def test_lists_with_operations_of_their_own(self):
+        with Client(self.device) as client:
+            def change(number, action, record, **where):
+                answer = client.ask(401, Setting(number, action, where, BODIES[f'401/{number}'].pack(record)).pack())
+                if answer.number == 5:
+                    return read_general(answer)[2]
+                return BODIES[f'401/{number}'].unpack(read_setting(answer.body).body)
+            areas = copy.deepcopy(BODIES['401/160'].example)
+            self.assertEqual([change(160, action, areas, CameraId=1) for action in (1, 2, 2, 7, 1, 7, 4)],
+                             [-8, 0, -16, -16, 0, 0, 0])
+            self.assertEqual([len(change(160, action, areas, CameraId=1)) for action in (5, 6)], [1, 1])
+            self.assertEqual(change(160, 3, areas, CameraId=1), 0)
+            self.assertEqual(len(change(160, 5, areas, CameraId=1)), 0)
+            parameters = copy.deepcopy(BODIES['401/51'].example)
+            self.assertEqual(change(51, 1, parameters), 0)
+            self.assertEqual(len(change(51, 2, parameters)), 2)
+            self.assertEqual(change(51, 4, parameters), 0)
+            self.assertEqual(len(change(51, 2, parameters)), 0)
+            server = BODIES['401/56'].example
+            self.assertEqual([change(56, 3, server, ReserveValue1=add) for add in (0, 1, 0)], [-16, 0, 0])
+            state = copy.deepcopy(BODIES['401/45'].example)
+            state.set('State', '0')
+            self.assertEqual(change(45, 1, state), 0)
+            self.assertEqual(change(45, 2, BODIES['401/45'].example).get('State'), '0')
 
     def test_rules(self):
         for rule, expected in {

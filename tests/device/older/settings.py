@@ -5,11 +5,12 @@ Commands say where a value belongs by the numbers in their head: a camera, a por
 import copy
 import re
 
-from older.wire import BAD_BODY, Malformed
+from older.wire import BAD_BODY, Malformed, read_xml
 
-SET, READ, ACT, DELETE = 1, 2, 3, 4
-READ_REQUEST = bytes(40)  # what stands in the place of a value when one is read
-INVALID, REFUSED = -8, -502
+READ = 2                   # the operator type of a reading command; mostly 1 changes and 4 deletes
+DELETE = 4
+READ_REQUEST = bytes(40)   # what stands in the place of a value when one is read
+INVALID, NOT_FOUND = -8, -16
 
 # The field of a setting's head that means the same as an item's attribute.
 PLACES = {'StreamId': 'ReserveValue1', 'StreamID': 'ReserveValue1', 'SourceStreamID': 'ReserveValue1',
@@ -25,21 +26,22 @@ class Refused(Exception):
 
 class Settings:
     def __init__(self, bodies, cameras=1):
-        self.bodies = {int(number[4:]): body for number, body in bodies.items() if number.startswith('401/')}
-        self.values = {}
-        self.cameras = cameras
+        self.bodies = {int(name[4:]): body for name, body in bodies.items() if name.startswith('401/')}
+        self.values, self.cameras = {}, cameras
 
     def get(self, number, where=None):
         """The record itself, to look at or to change."""
-        body, where = self.bodies[number], where or {}
-        variant = tuple(where.get(name, 0) or 1 for name in body.word('per'))
-        if (number, *variant) not in self.values:
-            record = copy.deepcopy(body.example)
-            for name, value in zip(body.word('per'), variant):
-                if name in record.attrib:
-                    record.set(name, str(value))
-            self.values[(number, *variant)] = self.for_each_camera(record, body.word('key'))
-        return self.values[(number, *variant)]
+        body = self.bodies[number]
+        variant = {name: int((where or {}).get(name, 0)) or 1 for name in body.word('per')}
+        key = (number, *variant.values())
+        if key not in self.values:
+            record = self.for_each_camera(copy.deepcopy(body.example), body.word('key'))
+            for name, value in variant.items():
+                for element in record.iter():
+                    if name in element.attrib:
+                        element.set(name, str(value))
+            self.values[key] = record
+        return self.values[key]
 
     def for_each_camera(self, record, keys):
         """Lists with an item for each camera get as many as the device has."""
@@ -54,18 +56,15 @@ class Settings:
     def execute(self, request):
         """Reads or changes a setting: the answer's record, or None when there is nothing to tell but success."""
         body = self.bodies[request.number]
-        self.check_head(body, request)
-        if request.action == READ and request.body == READ_REQUEST:
+        if request.action == READ and 'document' in body.words:
+            return self.read_document(body, request)
+        if request.action == READ and (request.body == READ_REQUEST or 'typed' in body.words):
             return self.read(body, request)
         sent = body.unpack(request.body)
-        if 'read' in body.words or request.action not in (SET, DELETE):
+        if 'read' in body.words or request.action not in (int(''.join(body.word('set')) or 1), DELETE):
             raise Malformed(BAD_BODY, f'{body.name} is no subject of operator type {request.action}')
         self.write(body, request, sent)
         return None
-
-    def check_head(self, body, request):
-        if 'any' not in body.words and request.as_xml != ('xml' in body.words):
-            raise Malformed(BAD_BODY, f'the head of {body.name} came in the other form')
 
     def read(self, body, request):
         record, keys = copy.deepcopy(self.get(request.number, request.where)), body.word('key')
@@ -73,7 +72,18 @@ class Settings:
             record[:] = [item for item in record if matches(item, keys, request.where)]
         return record
 
+    def read_document(self, body, request):
+        """The question is a document without the record; for some it names a stream."""
+        asked = read_xml(request.body.removesuffix(b'\0'), body.example.tag)
+        check_document(asked, body.example)
+        if {child.tag for child in asked} - {'CommandID', 'StreamlInfo'}:
+            raise Malformed(BAD_BODY, 'a reading document holds a record')
+        return self.get(request.number, dict(item for child in asked for item in child.items()))
+
     def write(self, body, request, sent):
+        if 'document' in body.words:
+            check_document(sent, body.example)
+            request.where = dict(item for child in sent for item in child.items())
         keys, kept = body.word('key'), self.get(request.number, request.where)
         if not keys:
             kept[:], kept.text = list(sent), None
@@ -83,12 +93,21 @@ class Settings:
         if any(not matches(item, keys, request.where) for item in sent):
             raise Refused(INVALID)
         identities = [identity(item, keys) for item in sent]
-        if len(set(identities)) != len(identities):
-            raise Refused(INVALID)
         one_by_one = 'grows' in body.words or request.action == DELETE
         rest = [item for item in kept if (identity(item, keys) not in identities if one_by_one
                                           else not matches(item, keys, request.where))]
-        kept[:] = sorted(rest + (list(sent) if request.action == SET else []), key=lambda item: identity(item, keys))
+        if request.action != DELETE:
+            rest += sent
+        elif len(rest) == len(kept):
+            raise Refused(NOT_FOUND)
+        kept[:] = sorted(rest, key=lambda item: identity(item, keys))
+
+
+def check_document(document, example):
+    """A document names the command that brings it."""
+    command, expected = document.find('CommandID'), example.find('CommandID')
+    if command is None or command.attrib != expected.attrib:
+        raise Malformed(BAD_BODY, 'a document lacks its own "CommandID"')
 
 
 def matches(item, keys, where):

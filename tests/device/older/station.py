@@ -15,6 +15,7 @@ class Link:
 
     def __init__(self, writer):
         self.writer, self.secured = writer, False
+        self.pieces = []  # of a long answer, those that wait for an acknowledgement
 
 
 class OlderStation(Station):

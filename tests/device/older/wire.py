@@ -1,5 +1,6 @@
 """The older command protocol on the wire: a frame of 24 bytes, in it a command with a head of 76, and in the commands
 that carry settings a second head that says which setting is meant."""
+import copy
 import struct
 from dataclasses import dataclass, field
 from xml.etree import ElementTree
@@ -98,10 +99,10 @@ class Setting:
             names |= dict.fromkeys(VALUES, 0)
             root.append(Element('DeviceParam', {name: str(self.where.get(name, value))
                                                 for name, value in names.items()}))
-            ElementTree.indent(root, '\t')
-            return ElementTree.tostring(root, 'utf-8') + b'\n\0'
+            return write_xml(root) + b'\0'
         where = self.where
-        buffers = [item for name in BUFFERS for item in (len(where.get(name, '')), where.get(name, '').encode('latin-1'))]
+        texts = [where.get(name, '').encode('latin-1') for name in BUFFERS]
+        buffers = [item for text in texts for item in (len(text), text)]
         return TARGET.pack(where.get('DeviceId', '').encode(), *(int(where.get(name, 0)) for name in NUMBERS), *buffers,
                            *(int(where.get(name, 0)) for name in VALUES), self.action, self.number)
 
@@ -148,6 +149,8 @@ def read_xml(text, name, code=BAD_BODY):
 
 
 def write_xml(root):
+    root = copy.deepcopy(root)
+    root.tail = None
     ElementTree.indent(root, '\t')
     return ElementTree.tostring(root, 'utf-8') + b'\n'
 

@@ -1,0 +1,74 @@
+"""Logging in and out, and how a device wants to be talked to."""
+import time
+from dataclasses import dataclass
+
+from older.settings import READ, Refused
+from older.users import find_user
+from older.wire import BAD_BODY, Malformed
+
+NO_PRIVILEGE, WRONG_NAME, WRONG_PASSWORD, LOCKED = -512, -507, -508, -515
+WITHOUT_LOGIN = ('2', '415', '401/10', '401/106')
+ADMINISTRATORS = '1'
+FIRST_WORD = 0x5101
+
+
+@dataclass
+class Session:
+    user: str
+    last_used: float
+
+
+def check(device, request):
+    """Who isn't logged in may ask little; who is no administrator changes no setting."""
+    if request.name in WITHOUT_LOGIN:
+        return
+    session, now, limit = device.sessions.get(request.word), time.monotonic(), device.options.session_seconds
+    if session and limit and now - session.last_used > limit:
+        del device.sessions[request.word]
+        session = None
+    if session is None:
+        raise Refused(NO_PRIVILEGE)
+    session.last_used = now
+    user = find_user(device, session.user)
+    changes = request.setting and request.setting.action != READ
+    if user is None or (changes and user.get('GroupI') != ADMINISTRATORS):
+        raise Refused(NO_PRIVILEGE)
+
+
+def login(device, request):
+    account = device.unpack(request)
+    user = find_user(device, account.get('UserName'))
+    if user is None:
+        raise Refused(WRONG_NAME)
+    if user.get('Password') != account.get('Password'):
+        raise Refused(WRONG_PASSWORD)
+    if user.get('LockFlag') == 'true':
+        raise Refused(LOCKED)
+    request.word = next(word for word in range(FIRST_WORD + device.done['2'], 0x10000) if word not in device.sessions)
+    device.sessions[request.word] = Session(user.get('UserName'), time.monotonic())
+
+
+def logout(device, request):
+    device.unpack(request)
+    del device.sessions[request.word]
+
+
+def keep_session(device, request):
+    if int(device.unpack(request).get('SessionId')) != request.word:
+        raise Malformed(BAD_BODY, 'another session is kept alive than the frame names')
+
+
+def tell_security(device, request):
+    device.unpack(request)
+    device.records['416'].set('CommunicationMode', '1' if device.options.tls else '0')
+    return device.tell('416')
+
+
+def tell_address(device, request):
+    """Where data connections go: to the port where commands go."""
+    device.unpack(request)
+    device.records['13'].attrib.update(IP=device.address, Port=str(device.port))
+    return device.tell('13')
+
+
+OPERATIONS = {'2': login, '3': logout, '12': tell_address, '17': keep_session, '415': tell_security}
