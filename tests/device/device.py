@@ -67,7 +67,9 @@ older/bodies.txt has every command's body and what a fresh device holds. Setting
     401/14 halt=12 pause=800             12 bytes, a pause, the rest
 
 Lines on standard input: "look" tells what the device knows, "look 401/14" or "look faults" one thing of it; "restart"
-ends its connections and logins, as a power failure does. "look @1 faults" and "restart @1" mean the second device.
+ends its connections and logins, as a power failure does; "expect" and a request as ../vexcore/operations.txt writes it
+compares that with what came since the last time: {"expect": ""}, or how they differ. "look @1 faults" and "restart @1"
+mean the second device.
 
 The line "announce" on standard input makes all
 devices announce themselves, as they do at the start and after a change of address.
@@ -166,12 +168,13 @@ def obey(line, stations, rules):
     try:
         order, _, words = line.strip().partition(' ')
         answer = {'rule': line}
-        if order in ('look', 'restart'):
-            number, _, name = words[1:].partition(' ') if words.startswith('@') else ('0', '', words)
+        if order in ('look', 'expect', 'restart'):
+            number, _, words = words[1:].partition(' ') if words.startswith('@') else ('0', '', words)
             station = stations[int(number)]
             if not isinstance(station, OlderStation):
                 raise ValueError('only devices of the older protocol know this')
-            answer = {order: station.camera.look(name) if order == 'look' else station.restart()}
+            answer = {order: station.restart() if order == 'restart' else station.camera.look(words)
+                             if order == 'look' else station.camera.heard.compare(words)}
         elif order == 'announce':
             for station in stations:
                 station.announce()

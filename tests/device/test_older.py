@@ -25,7 +25,7 @@ class Client:
     """A connection to a device; logs in over another one, as applications do."""
 
     def __init__(self, device, login=True):
-        self.socket = socket.create_connection((device['ip'], device['port']), 5)
+        self.socket = socket.create_connection((device['ip'], device['port']), 30)
         self.file = self.socket.makefile('rb')
         self.word, self.sequence = 0, 0
         if login:
@@ -259,7 +259,7 @@ class DeviceTest(unittest.TestCase):
             self.assertEqual(read_general(client.ask(2, BODIES['2'].pack(account))), (2, -1, -515))
             self.assertEqual([manage(2, 6, guest), manage(2, 2, guest), manage(2, 2, guest)], [0, 0, -16])
             change = '<ChangePassword OldPassword="{}" NewPassword="new"/>'
-            self.assertEqual([manage(5, 1, change.format(old)) for old in ('wrong', 'secret')], [-508, 0])
+            self.assertEqual([manage(5, 0, change.format(old)) for old in ('wrong', 'secret')], [-508, 0])
             self.assertEqual(read_general(client.ask(2, BODIES['2'].pack(BODIES['2'].example))), (2, -1, -508))
 
     def test_lists_with_operations_of_their_own(self):

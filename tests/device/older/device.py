@@ -11,6 +11,7 @@ from dataclasses import dataclass
 from xml.etree import ElementTree
 
 from older import layout, lists, records, sessions, users
+from older.heard import Heard
 from older.settings import READ, Refused, Settings
 from older.wire import (BAD_BODY, BAD_HEAD, RESPONSE, SETTINGS, UNKNOWN_COMMAND, Command, Malformed, Setting,
                         read_command, read_setting)
@@ -47,6 +48,7 @@ class Device:
         self.sessions = {}
         self.done = collections.Counter()  # how often each command was carried out
         self.faults = []                   # what was malformed, and why
+        self.heard = Heard()
 
     @property
     def id(self):

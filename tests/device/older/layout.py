@@ -104,7 +104,7 @@ def compare(element, example):
             raise Malformed(BAD_BODY, f'{name} of "{element.tag}" is "{value}", as an example "{example.get(name)}"')
     known = {child.tag: child for child in example}
     found = {child.tag for child in element}
-    is_list = not example.attrib and len(known) == 1
+    is_list = len(known) == 1 and (not example.attrib or example.tag.endswith('List'))
     if found - set(known) or (not is_list and set(known) - found - OPTIONAL):
         raise Malformed(BAD_BODY, f'"{element.tag}" has the children {sorted(found)}, not {sorted(known)}')
     for child in element:
@@ -209,6 +209,7 @@ def read_body(heading, lines):
     elif lines:
         body.fields = read_fields(lines)
         body.example = make_example(name, body.fields)
+        body.example = body.unpack(body.pack(body.example))  # with every byte of its fields
     return body
 
 

@@ -80,8 +80,10 @@ def manage_rights(device, action, sent, _):
     return None
 
 
-def change_password(device, _, sent, own):
+def change_password(device, action, sent, own):
     """The own password, or that of the system's user, who is named."""
+    if action:
+        raise Malformed(BAD_BODY, f'nothing is done to passwords by {action}')
     user = find_user(device, sent.get('UserName', own))
     if user is None or user.get('Password') != sent.get('OldPassword', sent.get('Password')):
         raise Refused(WRONG_PASSWORD)

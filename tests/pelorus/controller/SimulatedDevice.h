@@ -1,12 +1,9 @@
 #pragma once
 
-#include <sys/types.h>
-
-#include <cstdint>
 #include <string>
-#include <vector>
 
 #include "pelorus/messages/DeviceInfoEx.h"
+#include "tests/DeviceProgram.h"
 
 namespace pelorus {
 
@@ -27,12 +24,8 @@ public:
     int count(int commandId) const;
 
 private:
-    std::string readLine() const;
-
     const std::string log_;
-    pid_t process_ = -1;
-    int talk_ = -1;
-    std::vector<std::uint16_t> ports_;
+    const DeviceProgram program_;
 };
 
 }  // namespace pelorus
