@@ -1,13 +1,13 @@
-"""python3 -m unittest tests/device/test_operations.py"""
+"""python3 -m unittest discover -s tests/device -p test_operations.py"""
 import copy
 import pathlib
 import re
 import unittest
 from xml.etree import ElementTree
 
-from test_older import BODIES, Client, read_general
-from test_device import Devices
 from older.wire import Command, Setting, write_xml
+from test_device import Devices
+from test_older import BODIES, Client, read_general
 
 TABLE = pathlib.Path(__file__).parent.parent / 'vexcore/operations.txt'
 
