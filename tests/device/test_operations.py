@@ -77,6 +77,17 @@ class OperationsTest(unittest.TestCase):
                             self.assertEqual([read_general(answer)[1:] for answer in answers], [(0, 0)] * len(answers))
             self.assertEqual(devices.tell('look faults'), {'look': []})
 
+    def test_differences_are_told(self):
+        request = '401/14 1 IPProtoVer=1 example'
+        with Devices('--older') as devices, Client(devices.list[0]) as client:
+            for expected in ('', '401/14 1 example', '401/14 2 IPProtoVer=1 example', '401/14 1 IPProtoVer=1',
+                             '401/14 1 xml IPProtoVer=1 example', '401/14 1 IPProtoVer=1 v2 example',
+                             '401/15 1 IPProtoVer=1 example', '401/14 1 IPProtoVer=1 <NTPParam NTPPort="1"/>', f'{request} + {request}'):
+                with self.subTest(expected):
+                    client.exchange(make_request(request))
+                    self.assertIn(f'came: {request};', devices.tell('expect ' + expected)['expect'])
+            self.assertEqual(devices.tell('expect'), {'expect': ''})
+
 
 if __name__ == '__main__':
     unittest.main()
