@@ -4,6 +4,7 @@ A body becomes an XML element either way, its fields attributes and the items of
 everything else sees one kind of record.
 """
 import copy
+import functools
 import pathlib
 import re
 import struct
@@ -175,6 +176,7 @@ def unpack_field(each, reader, element):
 
 # --- bodies.txt -------------------------------------------------------------------------------------------------------
 
+@functools.cache
 def read_bodies():
     """Every body by the number of its command, settings by "401/14"."""
     text = pathlib.Path(__file__).with_name('bodies.txt').read_text(encoding='utf-8')
