@@ -11,3 +11,9 @@ run(${CMAKE_COMMAND} -G Ninja -S ${CMAKE_CURRENT_LIST_DIR} -B ${folder}/build -D
     -D CMAKE_PREFIX_PATH=${folder}/prefix)
 run(${CMAKE_COMMAND} --build ${folder}/build)
 run(${folder}/build/program)
+
+# The program asks for the library with exactly these records.
+execute_process(COMMAND readelf --dynamic ${folder}/build/program OUTPUT_VARIABLE needs COMMAND_ERROR_IS_FATAL ANY)
+if(NOT needs MATCHES "libvexcore\\.so\\.1\\.5\\.[0-9]+")
+    message(FATAL_ERROR "The library's name lacks its full version:\n${needs}")
+endif()
