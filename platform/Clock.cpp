@@ -15,12 +15,33 @@ std::atomic<std::int64_t> steadyShift{0};
 std::atomic<std::int64_t> wallShift{0};
 std::atomic<int> shifts{0};
 
-std::mutex zoneMutex;
-
 std::int64_t read(clockid_t clock) {
     timespec time;
     clock_gettime(clock, &time);
     return time.tv_sec * Second + time.tv_nsec / 1000;
+}
+
+/// What the user's zone adds to UTC at that time, in seconds.
+std::int64_t zoneOffset(std::time_t seconds) {
+    static std::mutex mutex;  // the C library has one too, but the thread sanitizer doesn't see it
+    const std::lock_guard guard(mutex);
+    tzset();  // localtime_r alone may miss that the user has chosen another zone
+    std::tm fields;
+    localtime_r(&seconds, &fields);
+    return fields.tm_gmtoff;
+}
+
+/// The same, asked anew once a second: the system takes 4 us and a lock to tell it.
+std::int64_t knownZoneOffset(std::int64_t seconds) {
+    constexpr int bits = 20;  // for an offset, which is less than a week; the rest is the second that it was asked for
+    constexpr std::int64_t middle = 1 << (bits - 1);
+    static std::atomic<std::int64_t> known{-1};
+    std::int64_t entry = known.load(std::memory_order_relaxed);
+    if (entry >> bits != seconds) {
+        entry = (seconds << bits) + zoneOffset(seconds) + middle;
+        known.store(entry, std::memory_order_relaxed);
+    }
+    return (entry & ((1 << bits) - 1)) - middle;
 }
 
 }  // namespace
@@ -30,14 +51,8 @@ std::int64_t Clock::steady() { return read(CLOCK_MONOTONIC) + steadyShift; }
 std::int64_t Clock::wall() { return read(CLOCK_REALTIME) + wallShift; }
 
 std::int64_t Clock::localWall() {
-    static std::mutex mutex;  // the C library has one too, but the thread sanitizer doesn't see it
-    const std::lock_guard guard(mutex);
-    tzset();  // localtime_r alone may miss that the user has chosen another zone
     const std::int64_t now = wall();
-    const std::time_t seconds = now / Second;
-    std::tm fields;
-    localtime_r(&seconds, &fields);
-    return now + fields.tm_gmtoff * Second;
+    return now + knownZoneOffset(now / Second) * Second;
 }
 
 void Clock::sleep(std::int64_t duration) {

@@ -13,7 +13,8 @@ public:
     /// Time since 1970, UTC. The user may set it.
     static std::int64_t wall();
 
-    /// The same as the user's clock on the wall shows it: with time zone and daylight saving.
+    /// The same as the user's clock on the wall shows it: with time zone and daylight saving. Another zone that the
+    /// user chooses holds from the next second on. It costs little more than wall().
     static std::int64_t localWall();
 
     /// Suspends the calling thread. ThreadWaker has a sleep that another thread can end.

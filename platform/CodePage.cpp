@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
+#include <string>
+#include <system_error>
 
 namespace quenor {
 namespace {
@@ -16,14 +18,13 @@ constexpr const char* unicode = "WCHAR_T";
 
 class IconvConverter {
 public:
-    IconvConverter(const char* from, const char* to) : descriptor_(iconv_open(to, from)) {}
-    ~IconvConverter() {
-        if (isOpen()) iconv_close(descriptor_);
+    IconvConverter(const char* from, const char* to) : descriptor_(iconv_open(to, from)) {
+        if (reinterpret_cast<std::intptr_t>(descriptor_) != -1) return;
+        throw std::system_error(errno, std::generic_category(), std::string("cannot convert ") + from + " to " + to);
     }
+    ~IconvConverter() { iconv_close(descriptor_); }
     IconvConverter(const IconvConverter&) = delete;
     IconvConverter& operator=(const IconvConverter&) = delete;
-
-    bool isOpen() const { return reinterpret_cast<std::intptr_t>(descriptor_) != -1; }
 
     /// Appends what can be converted to output and leaves the rest in input, which then starts with the faulty bytes.
     void convert(std::string_view& input, std::string& output) const {
@@ -44,11 +45,15 @@ private:
     iconv_t descriptor_;
 };
 
+// The C library loads a converter when it is first asked for. If it has no free file descriptor at that moment, it
+// remembers for good that there is none. So one for each direction is open from the start to the end.
+[[maybe_unused]] const iconv_t kept[] = {iconv_open("CP936", unicode), iconv_open(unicode, "CP936"),
+                                         iconv_open("UTF-16", unicode), iconv_open(unicode, "UTF-16")};
+
 /// Converts the whole input: substitute stands for each unit of it (a count of bytes) that can't be converted.
 std::string convertAll(const IconvConverter& converter, std::string_view input, std::size_t unit,
                        std::string_view substitute) {
     std::string output;
-    if (!converter.isOpen()) return output;
     for (converter.convert(input, output); !input.empty(); converter.convert(input, output)) {
         output += substitute;
         input.remove_prefix(std::min(unit, input.size()));

@@ -5,8 +5,9 @@
 
 namespace quenor {
 
-/// Text in a character set ("UTF-8", "CP936") as Unicode characters. U+FFFD stands for each byte that fits nowhere; a
-/// character set that the system doesn't know gives no text.
+// Both throw std::system_error when the system doesn't know the character set.
+
+/// Text in a character set ("UTF-8", "CP936") as Unicode characters. U+FFFD stands for each byte that fits nowhere.
 std::u32string decodeText(const char* charSet, std::string_view text);
 
 /// Unicode characters in a character set. "?" stands for what it lacks.

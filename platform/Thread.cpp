@@ -6,10 +6,13 @@
 #include <system_error>
 #include <utility>
 
+#include "platform/Signals.h"
+
 namespace quenor {
 
 bool Thread::start(const std::string& name, std::function<void()> body) {
     join();
+    const SignalsBlocked inherited;
     try {
         thread_ = std::thread([shownName = name.substr(0, 15), work = std::move(body)] {
             pthread_setname_np(pthread_self(), shownName.c_str());

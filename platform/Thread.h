@@ -6,7 +6,8 @@
 
 namespace quenor {
 
-/// A thread of the operating system. It is joined when this object ends or starts another one.
+/// A thread of the operating system. It is joined when this object ends or starts another one. It takes no signals:
+/// they are for the application's threads.
 class Thread {
 public:
     Thread() = default;

@@ -1,6 +1,7 @@
 #include "base/log/RotatingFile.h"
 
 #include <filesystem>
+#include <map>
 #include <mutex>
 #include <system_error>
 
@@ -32,14 +33,22 @@ bool isFull(const RotatingFile& file) {
     return !missing && size > 0 && static_cast<std::int64_t>(size) >= file.maxSize;
 }
 
+/// One lock for each path, as two objects may write to the same. A file on storage that hangs holds up no other one.
+std::mutex& lockOf(const std::string& path) {
+    static std::mutex mutex;
+    static auto& locks = *new std::map<std::string, std::mutex>;  // never destroyed: workers write until the very end
+    const std::lock_guard guard(mutex);
+    return locks[std::filesystem::path(path).lexically_normal()];
+}
+
 }  // namespace
 
 void RotatingFile::append(const std::string& entry) const {
-    static std::mutex mutex;  // one for all files, as two objects may write to the same
-    const std::lock_guard guard(mutex);
-    if (isFull(*this)) moveFile(path, nextCopy(*this));
+    const std::lock_guard guard(lockOf(path));
+    const bool mustEmpty = isFull(*this) && !moveFile(path, nextCopy(*this));  // else it would grow without end
     StdioFile file;
-    if (file.open(path.c_str(), StdioFile::OpenWrite)) file.write(entry.data(), static_cast<int>(entry.size()));
+    if (file.open(path.c_str(), StdioFile::OpenWrite | (mustEmpty ? StdioFile::OpenTruncate : 0u)))
+        file.write(entry.data(), static_cast<int>(entry.size()));
 }
 
 }  // namespace quenor

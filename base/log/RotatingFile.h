@@ -6,7 +6,7 @@
 namespace quenor {
 
 /// A log file of limited size. When it is full it becomes one of the copies path.1, path.2 ..., which are used in turn,
-/// and a new one begins.
+/// and a new one begins. Where it can't be renamed it is emptied.
 struct RotatingFile {
     std::string path;
     std::int64_t maxSize = 10 << 20;  // bytes; the last entry may go beyond it

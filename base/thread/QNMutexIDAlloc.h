@@ -1,8 +1,9 @@
 #pragma once
 
+#include <mutex>
+
 #include "base/thread/Singlton.h"
 #include "base/thread/SlotTable.h"
-#include "platform/Lock.h"
 
 namespace quenor {
 
@@ -10,7 +11,7 @@ namespace quenor {
 class QNMutexIDAlloc : public Singlton<QNMutexIDAlloc> {
 public:
     int allocate() {
-        const LockGuard guard(lock_);
+        const std::lock_guard guard(mutex_);
         const int id = ids_.take();
         if (id >= 0) return id;
         ids_.grow(10);
@@ -18,12 +19,12 @@ public:
     }
 
     void release(int id) {
-        const LockGuard guard(lock_);
+        const std::lock_guard guard(mutex_);
         ids_.release(id);
     }
 
 private:
-    Lock lock_;
+    std::mutex mutex_;
     SlotTable ids_;
 };
 

@@ -11,7 +11,7 @@ QNThread::~QNThread() { stopThread(); }
 
 int QNThread::lockedStart() {
     if (running_.exchange(true)) return -5;
-    const LockGuard guard(threadLock_);
+    const std::lock_guard guard(threadMutex_);
     threadId_ = 0;
     if (!thread_.start(name_, [this] { work(); })) {
         running_ = false;
@@ -22,7 +22,7 @@ int QNThread::lockedStart() {
 }
 
 int QNThread::stopThread() {
-    const LockGuard guard(threadLock_);
+    const std::lock_guard guard(threadMutex_);
     const bool ran = running_;
     thread_.join();
     return ran ? 0 : -4;

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <atomic>
+#include <mutex>
 #include <string>
 
-#include "platform/Lock.h"
 #include "platform/Thread.h"
 
 namespace quenor {
@@ -44,7 +44,7 @@ protected:
 private:
     void work();
 
-    Lock threadLock_;
+    std::mutex threadMutex_;  // held over the join too: whoever else stops the thread waits for the same end
     Thread thread_;
     std::string name_;
     std::atomic<bool> running_{false};

@@ -1,5 +1,7 @@
 #include "base/thread/Singlton.h"
 
+#include <algorithm>
+
 namespace quenor {
 namespace {
 
@@ -15,19 +17,34 @@ SingltonHolder& SingltonHolder::getInstance() {
 SingltonHolder::SingltonHolder() { DebugPrinter::print(3, "%screate SingltonHolder\n", Tildes); }
 
 SingltonHolder::~SingltonHolder() {
-    const LockGuard guard(lock_);
+    // No lock is held meanwhile: a thread that is to end may ask for a singleton that nobody has made yet.
+    for (auto working = takeWorking(); !working.empty(); working = takeWorking()) {
+        for (ISinglton* instance : working) instance->endWork();
+    }
     DebugPrinter::print(3, "%sready to delete SingltonHolder,Instance Number = %d\n", Tildes,
                         static_cast<int>(instances_.size()));
-    while (!instances_.empty()) {
-        const std::unique_ptr<ISinglton> youngest = std::move(instances_.back());
-        instances_.pop_back();  // before it is deleted, as that may add another one
-    }
+    while (takeYoungest()) continue;
     DebugPrinter::print(3, "%sfinish delete SingltonHolder\n", Tildes);
 }
 
 void SingltonHolder::addInstance(std::unique_ptr<ISinglton> instance) {
-    const LockGuard guard(lock_);
+    const std::lock_guard guard(mutex_);
+    working_.push_back(instance.get());
     instances_.push_back(std::move(instance));
+}
+
+std::vector<ISinglton*> SingltonHolder::takeWorking() {
+    const std::lock_guard guard(mutex_);
+    std::reverse(working_.begin(), working_.end());
+    return std::exchange(working_, {});
+}
+
+std::unique_ptr<ISinglton> SingltonHolder::takeYoungest() {
+    const std::lock_guard guard(mutex_);
+    if (instances_.empty()) return nullptr;
+    std::unique_ptr<ISinglton> youngest = std::move(instances_.back());
+    instances_.pop_back();
+    return youngest;
 }
 
 }  // namespace quenor

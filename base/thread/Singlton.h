@@ -1,21 +1,26 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <utility>
 #include <vector>
 
 #include "base/log/DebugPrinter.h"
 #include "base/thread/TypeName.h"
-#include "platform/Lock.h"
 
 namespace quenor {
 
 class ISinglton {
 public:
     virtual ~ISinglton() = default;
+
+    /// Ends the threads of the instance and waits for them. When the process ends this is called for all singletons
+    /// before the first one is deleted, since those threads may use any of them.
+    virtual void endWork() {}
 };
 
-/// Owns the singletons of the process and deletes them when it ends, the youngest first.
+/// Owns the singletons of the process. When it ends, they first end their work and then are deleted, each time the
+/// youngest first.
 class SingltonHolder {
 public:
     static SingltonHolder& getInstance();
@@ -25,8 +30,12 @@ public:
     void addInstance(std::unique_ptr<ISinglton> instance);
 
 private:
-    Lock lock_;
+    std::vector<ISinglton*> takeWorking();
+    std::unique_ptr<ISinglton> takeYoungest();
+
+    std::mutex mutex_;
     std::vector<std::unique_ptr<ISinglton>> instances_;
+    std::vector<ISinglton*> working_;  // whose work has not been ended yet
 };
 
 /// Base of a class that has one instance, made on first use: `class DiskManager : public Singlton<DiskManager>`. Code

@@ -1,12 +1,12 @@
 #include "base/thread/SystemRunningFlag.h"
 
 #include <atomic>
+#include <mutex>
 
 #include "base/log/DebugPrinter.h"
 #include "base/log/LogFileWriter.h"
 #include "base/log/LogFolder.h"
 #include "base/log/SystemCommand.h"
-#include "platform/Lock.h"
 
 namespace quenor {
 namespace {
@@ -18,12 +18,12 @@ void logReason(const char* event, const std::string& reason) {
 }
 
 struct RebootCommand {
-    Lock lock;
+    std::mutex mutex;
     std::string text;
 };
 
 RebootCommand& rebootCommand() {
-    static RebootCommand command;
+    static RebootCommand& command = *new RebootCommand;  // never destroyed, as a worker may restart until the very end
     return command;
 }
 
@@ -41,7 +41,7 @@ void setSystemRunningFlag(bool flag, const std::string& reason) {
 }
 
 void setRebootCommand(const std::string& command) {
-    const LockGuard guard(rebootCommand().lock);
+    const std::lock_guard guard(rebootCommand().mutex);
     rebootCommand().text = command + " &";
 }
 
@@ -49,7 +49,7 @@ void reboot(const std::string& reason) {
     logReason("Reboot", reason);
     std::string command;
     {
-        const LockGuard guard(rebootCommand().lock);
+        const std::lock_guard guard(rebootCommand().mutex);
         command = rebootCommand().text;
     }
     if (!command.empty()) runSystemCommand(command.c_str());

@@ -3,22 +3,22 @@
 namespace quenor {
 
 void ThreadInfoManager::addThread(int threadId, const std::string& name) {
-    const QNMutexGuard guard(mutex_);
+    const std::lock_guard guard(mutex_);
     threadNames_.emplace(threadId, name);
 }
 
 void ThreadInfoManager::removeThread(int threadId) {
-    const QNMutexGuard guard(mutex_);
+    const std::lock_guard guard(mutex_);
     threadNames_.erase(threadId);
 }
 
 void ThreadInfoManager::renameThread(int threadId, const std::string& name) {
-    const QNMutexGuard guard(mutex_);
+    const std::lock_guard guard(mutex_);
     threadNames_[threadId] = name;
 }
 
 bool ThreadInfoManager::getThreadName(int threadId, std::string& name) {
-    const QNMutexGuard guard(mutex_);
+    const std::lock_guard guard(mutex_);
     const auto found = threadNames_.find(threadId);
     name = found == threadNames_.end() ? "UnknownThread" : found->second;
     return found != threadNames_.end();

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <map>
+#include <mutex>
 #include <string>
 
-#include "base/thread/QNMutex.h"
 #include "base/thread/Singlton.h"
 
 namespace quenor {
@@ -22,7 +22,7 @@ public:
     static const char* getSignalName(int signal);
 
 private:
-    QNMutex mutex_;
+    std::mutex mutex_;
     std::map<int, std::string> threadNames_;
 };
 

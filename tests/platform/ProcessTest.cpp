@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 
 #include "platform/Program.h"
+#include "platform/Signals.h"
 #include "tests/TempFolder.h"
 
 using namespace quenor;
@@ -25,6 +27,20 @@ TEST(Process, TellsHowAProgramEnded) {
     EXPECT_EQ(runProgram("sh", {"-c", "exit 3"}), 3);
     EXPECT_EQ(runProgram("sh", {"-c", "kill -9 $$"}), 128 + 9);
     EXPECT_EQ(runProgram("/no/such/program", {}), -1);
+}
+
+TEST(Process, TellsTheResultToAnApplicationThatIgnoresItsChildren) {
+    const auto before = std::signal(SIGCHLD, SIG_IGN);
+    EXPECT_EQ(runProgram("sh", {"-c", "exit 3"}), 3);
+    EXPECT_EQ(runProgram("/no/such/program", {}), -1);
+    std::signal(SIGCHLD, before);
+}
+
+TEST(Process, GivesAProgramItsSignals) {
+    const SignalsBlocked blocked;
+    const auto before = std::signal(SIGTERM, SIG_IGN);
+    EXPECT_EQ(runProgram("sh", {"-c", "kill -TERM $$; exit 3"}), 128 + SIGTERM);
+    std::signal(SIGTERM, before);
 }
 
 TEST(Program, LiesInItsFolder) {

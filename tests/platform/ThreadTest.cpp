@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <csignal>
+#include <mutex>
 
 #include "platform/Clock.h"
 #include "platform/Lock.h"
@@ -28,6 +30,25 @@ TEST(Thread, IsJoinedBeforeItsNextStartAndAtItsEnd) {
     EXPECT_EQ(ended, 2);
 }
 
+TEST(Thread, LeavesSignalsToTheApplication) {
+    const auto blocked = [](int signal) {
+        sigset_t signals;
+        pthread_sigmask(SIG_BLOCK, nullptr, &signals);
+        return sigismember(&signals, signal) == 1;
+    };
+    std::atomic<bool> termination = false;
+    std::atomic<bool> fault = true;
+    Thread thread;
+    thread.start("worker", [&] {
+        termination = blocked(SIGTERM);
+        fault = blocked(SIGSEGV);  // whatever reports crashes needs it
+    });
+    thread.join();
+    EXPECT_TRUE(termination);
+    EXPECT_FALSE(fault);
+    EXPECT_FALSE(blocked(SIGTERM));
+}
+
 TEST(Lock, OwnerMayTakeItAgainAndOthersCannotOpenItNotUnderTsan) {
     Lock lock;
     lock.lock();
@@ -37,7 +58,7 @@ TEST(Lock, OwnerMayTakeItAgainAndOthersCannotOpenItNotUnderTsan) {
     Thread other;
     other.start("other", [&] {
         lock.unlock();
-        const LockGuard guard(lock);
+        const std::lock_guard guard(lock);
         entered = true;
     });
     Clock::sleep(Second / 50);
@@ -52,7 +73,7 @@ TEST(Lock, PassesOnWhenItsOwnerEndsNotUnderTsan) {
     Thread owner;
     owner.start("owner", [&lock] { lock.lock(); });
     owner.join();
-    const LockGuard guard(lock);
+    const std::lock_guard guard(lock);
 }
 
 TEST(ThreadWaker, EndsASleepOnce) {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
@@ -58,6 +59,23 @@ TEST_F(FileLog, UsesItsCopiesInTurnThenTheOldest) {
     RotatingFile{folder_ / "b", 1, 0}.append("one");
     RotatingFile{folder_ / "b", 1, 0}.append("two");
     EXPECT_EQ(read(folder_ / "b.1"), "one");
+}
+
+TEST_F(FileLog, IsEmptiedWhenItCannotBeRenamed) {
+    std::filesystem::create_directory(path_ + ".1");  // takes the place of the only copy
+    const RotatingFile file{path_, 3, 1};
+    for (const char* entry : {"one", "two", "three"}) file.append(entry);
+    EXPECT_EQ(read(path_), "three");
+}
+
+TEST_F(FileLog, WritesWhileAnotherFileHangs) {
+    const std::string hanging = folder_ / "hanging";
+    ASSERT_EQ(mkfifo(hanging.c_str(), 0600), 0);
+    std::jthread writer([&] { RotatingFile{hanging}.append("late"); });  // waits for a reader
+    std::jthread other([&] { RotatingFile{path_}.append("entry"); });
+    other.join();
+    EXPECT_EQ(read(path_), "entry");
+    EXPECT_EQ(read(hanging), "late");
 }
 
 TEST_F(FileLog, LosesNoEntryOfSeveralThreads) {

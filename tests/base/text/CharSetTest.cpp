@@ -2,8 +2,10 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <string>
 
 using namespace quenor;
@@ -40,6 +42,17 @@ TEST(CharSet, AgreesWithPythonOverTheWholeCodePage) {
     EXPECT_EQ(encoded, 0x10000 - 0x80 - 0x800);
     EXPECT_EQ(wrong, 0);
     EXPECT_EQ(utf8ToDbcs("€"), "\x80");
+}
+
+TEST(CharSetDeathTest, NeedsNoFileDescriptorWhenItFirstConverts) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process of its own, which has converted nothing yet
+    const auto convert = [] {
+        const rlimit none{0, 0};
+        setrlimit(RLIMIT_NOFILE, &none);
+        const bool right = utf8ToDbcs("中") == "\xD6\xD0" && dbcsToUtf8("\xD6\xD0") == "中";
+        std::_Exit(right ? 0 : 1);
+    };
+    EXPECT_EXIT(convert(), testing::ExitedWithCode(0), "");
 }
 
 TEST(CharSet, TellsUtf8FromOtherTexts) {

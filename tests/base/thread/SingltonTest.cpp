@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <memory>
 #include <string>
 
 #include "base/thread/QNMutexChecker.h"
@@ -48,6 +50,42 @@ TEST(SingltonHolder, DeletesTheYoungestFirst) {
         for (const char name : {'A', 'B', 'C'}) holder.addInstance(std::make_unique<Member>(order, name));
     }
     EXPECT_EQ(order, "CBA");
+}
+
+/// Owns a worker that uses other singletons, also one that nobody has made yet, until it is told to end.
+struct Worker : ISinglton {
+    Worker(SingltonHolder& holder, const std::atomic<bool>& otherLives) {
+        thread_.start("worker", [this, &holder, &otherLives] {
+            ending_.wait(false);
+            EXPECT_TRUE(otherLives);
+            holder.addInstance(std::make_unique<ISinglton>());
+        });
+    }
+    void endWork() override {
+        ending_ = true;
+        ending_.notify_all();
+        thread_.join();
+    }
+
+private:
+    std::atomic<bool> ending_ = false;
+    Thread thread_;
+};
+
+struct Other : ISinglton {
+    explicit Other(std::atomic<bool>& lives) : lives_(lives) { lives_ = true; }
+    ~Other() override { lives_ = false; }
+    std::atomic<bool>& lives_;
+};
+
+TEST(SingltonHolder, EndsAllWorkersBeforeItDeletesWhatTheyUse) {
+    std::atomic<bool> otherLives = false;
+    {
+        SingltonHolder holder;
+        holder.addInstance(std::make_unique<Worker>(holder, otherLives));
+        holder.addInstance(std::make_unique<Other>(otherLives));
+    }
+    EXPECT_FALSE(otherLives);
 }
 
 TEST(QNMutexIDAlloc, HandsOutTheLowestFreeNumber) {

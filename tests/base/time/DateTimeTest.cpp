@@ -28,8 +28,13 @@ TEST(DateTime, LocalTimeFollowsZoneAndDaylightSaving) {
     EXPECT_EQ(getLocalDateTime(), (DateTime{2024, 7, 3, 3, 11, 46, 40, 0}));
     EXPECT_EQ(currentTimeText(), "2024-07-03 11:46:40");
     EXPECT_EQ(currentTimeText(1), "07/03/2024 11:46:40");
+    clock.setWall(1'729'990'799ll * 1'000'000);  // the last second of that summer
+    EXPECT_EQ(currentTimeText(), "2024-10-27 02:59:59");
+    clock.setWall(1'729'990'800ll * 1'000'000);
+    EXPECT_EQ(currentTimeText(), "2024-10-27 02:00:00");
     setenv("TZ", "IST-5:30", 1);
-    EXPECT_EQ(currentTimeText(), "2024-07-03 15:16:40");
+    clock.setWall(1'729'990'801ll * 1'000'000);  // another zone holds from the next second on
+    EXPECT_EQ(currentTimeText(), "2024-10-27 06:30:01");
     unsetenv("TZ");
 }
 
