@@ -35,6 +35,9 @@ function(room_tests folder)
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE ${ROOM_USES} GTest::gmock GTest::gtest GTest::gtest_main)
     target_compile_definitions(${name} PRIVATE TEST_FOLDER="${PROJECT_SOURCE_DIR}/tests")
+    if(VEX_SANITIZE MATCHES undefined) # of these checks it has thousands, and they take a quarter of its compilation
+        target_compile_options(${name} PRIVATE -fno-sanitize=null,alignment,vptr)
+    endif()
     include(GoogleTest)
     gtest_discover_tests(${name} TEST_PREFIX "${folder}/" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 LABELS ${name})
 endfunction()
@@ -49,5 +52,8 @@ function(produce_messages deliverable folder sources)
         COMMAND ${Python3_EXECUTABLE} ${PROJECT_SOURCE_DIR}/dictionary/generate/generate.py ${deliverable}
             ${PROJECT_BINARY_DIR}/generated/${folder} ${entries}
         OUTPUT_VARIABLE produced OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+    if(VEX_SANITIZE MATCHES undefined) # these are tables: nothing to check, and twice as long to compile
+        set_source_files_properties(${produced} PROPERTIES COMPILE_OPTIONS -fno-sanitize=undefined)
+    endif()
     set(${sources} ${produced} PARENT_SCOPE)
 endfunction()

@@ -1,4 +1,5 @@
-# Sourced by ./run and ./test: installs the packages that are missing and builds the release.
+# Sourced by ./run and ./test, which name what they need: a preset of CMakePresets.json and, for the program alone, "the
+# program" of packages.txt. Installs the packages that are missing and builds the preset.
 set -euo pipefail
 
 fail() {
@@ -8,7 +9,7 @@ fail() {
 
 missing_packages() {
     local wanted
-    wanted=$(sed 's/#.*//' packages.txt)
+    wanted=$(sed "${1:+/^# $1/,/^# /!d;}s/#.*//" packages.txt)
     # shellcheck disable=SC2086
     comm -23 <(printf '%s\n' $wanted | sort) \
         <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' $wanted 2>/dev/null | sed -n 's/^installed //p' | sort -u)
@@ -17,7 +18,7 @@ missing_packages() {
 install_packages() {
     command -v dpkg-query >/dev/null || fail "This needs Debian 12 or a system with its packages (see packages.txt)."
     local missing as_root=
-    missing=$(missing_packages | xargs)
+    missing=$(missing_packages "$@" | xargs)
     [ -n "$missing" ] || return 0
     if [ "$(id -u)" != 0 ]; then
         command -v sudo >/dev/null || fail "These packages are missing: $missing" \
@@ -30,22 +31,17 @@ install_packages() {
         fail "The packages could not be installed. Is there a network? Then try: apt-get update && apt-get install $missing"
 }
 
-# Builds the release with all cores; says nothing of it when there is nothing to do.
-build_release() {
-    local log=build/release.log
+# Builds a preset with all cores; says nothing of it when there is nothing to do.
+build() {
+    local log=build/$1.log
     mkdir -p build
-    if ! cmake --preset release -DVEX_STRICT="${VEX_STRICT:-OFF}" >"$log" 2>&1; then
+    if ! cmake --preset "$1" ${VEX_STRICT:+-DVEX_STRICT="$VEX_STRICT"} >"$log" 2>&1; then
         tail -n 30 "$log" >&2
         fail "CMake could not set up the build; the lines above say why. 'rm -r build' starts afresh."
     fi
-    if ! cmake --build --preset release -- -n | grep -q 'no work to do'; then
-        echo "Building (the first time takes a few minutes) ..."
-    fi
-    if ! cmake --build --preset release >"$log" 2>&1; then
+    if ! cmake --build --preset "$1" 2>&1 | tee "$log" |
+        awk '/ Building / && !told++ { print "Building (the first time takes a few minutes) ..."; fflush() }'; then
         grep -E -m 20 'error|FAILED|undefined' "$log" >&2 || tail -n 30 "$log" >&2
         fail "The build failed; the whole story is in $log."
     fi
 }
-
-install_packages
-build_release

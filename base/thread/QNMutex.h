@@ -32,8 +32,8 @@ private:
     std::atomic<std::uint32_t> key_{0};
 };
 
-/// The lock of objects whose calls an application's code may repeat from inside one: its owner may take it again.
-/// Others use std::mutex. Locking one that doesn't exist throws std::runtime_error with the caller's place.
+/// The lock of objects whose calls an application may repeat from inside one: its owner may take it again. Others use
+/// std::mutex. Locking one that doesn't exist throws std::runtime_error with the caller's place.
 class QNMutex {
 public:
     QNMutex() = default;
