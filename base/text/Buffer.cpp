@@ -8,7 +8,9 @@ namespace quenor {
 
 bool Buffer::alloc(int length) {
     if (length < 1) return false;
-    if (length != getCapacity()) {
+    if (length == getCapacity()) {
+        std::fill(block_.begin(), block_.end(), '\0');
+    } else {
         release();
         try {
             block_ = std::vector<char>(static_cast<std::size_t>(length));
@@ -20,10 +22,7 @@ bool Buffer::alloc(int length) {
     return true;
 }
 
-void Buffer::clear() {
-    std::fill(block_.begin(), block_.end(), '\0');
-    begin_ = length_ = 0;
-}
+void Buffer::clear() { begin_ = length_ = 0; }
 
 void Buffer::release() {
     block_ = {};

@@ -11,7 +11,7 @@ class Buffer {
 public:
     /// Makes room for exactly length bytes, all zero, and empties the buffer. False below 1 or without memory.
     bool alloc(int length);
-    /// Empties the buffer and zeroes its room.
+    /// Empties the buffer, at no cost: its room keeps the old bytes until others are written.
     void clear();
     /// Gives the room back.
     void release();

@@ -19,17 +19,19 @@ std::vector<std::string> StringHelper::split(std::string_view separator) {
 std::vector<std::string> StringHelper::splitLimited(std::string_view separator, int maxPieces) {
     std::vector<std::string> pieces;
     if (maxPieces <= 0) return pieces;
-    std::string head;
-    while (--maxPieces > 0 && splitFirst(separator, head, text_)) pieces.push_back(head);
-    pieces.push_back(text_);
+    std::string_view rest = text_;
+    std::string_view head;
+    while (--maxPieces > 0 && cutFirst(rest, separator, head)) pieces.emplace_back(head);
+    pieces.emplace_back(rest);
+    text_ = pieces.back();
     return pieces;
 }
 
 bool StringHelper::splitFirst(std::string_view separator, std::string& head, std::string& tail) const {
-    const std::size_t found = separator.empty() ? none : text_.find(separator);
-    if (found == none) return false;
-    const std::string rest = text_.substr(found + separator.size());
-    head = text_.substr(0, found);
+    std::string_view rest = text_;
+    std::string_view first;
+    if (!cutFirst(rest, separator, first)) return false;
+    head = first;
     tail = rest;
     return true;
 }
@@ -64,11 +66,8 @@ bool StringHelper::extractInt(std::string_view begin, std::string_view end, int&
 bool StringHelper::equalsIgnoreCase(std::string_view a, std::string_view b) { return quenor::equalsIgnoreCase(a, b); }
 
 std::string StringHelper::trim(std::string text, char character, bool left, bool right) {
-    const std::size_t first = text.find_first_not_of(character);
-    if (first == none) return text;
-    if (right) text.erase(text.find_last_not_of(character) + 1);
-    if (left) text.erase(0, first);
-    return text;
+    const std::string_view trimmed = trimEnds(text, {&character, 1}, left, right);
+    return trimmed.empty() ? text : std::string(trimmed);
 }
 
 }  // namespace quenor

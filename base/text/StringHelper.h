@@ -7,8 +7,8 @@
 
 namespace quenor {
 
-/// Holds a text and cuts it up. A split leaves the last piece as the held text, an extraction that removes leaves the
-/// rest.
+/// Holds a text and cuts it up by the functions of Strings.h. A split leaves the last piece as the held text, an
+/// extraction that removes leaves the rest.
 class StringHelper {
 public:
     StringHelper() = default;

@@ -7,22 +7,31 @@ namespace quenor {
 
 constexpr auto none = std::string_view::npos;
 
+bool cutFirst(std::string_view& text, std::string_view separator, std::string_view& head) {
+    const std::size_t found = separator.empty() ? none : text.find(separator);
+    if (found == none) return false;
+    head = text.substr(0, found);
+    text.remove_prefix(found + separator.size());
+    return true;
+}
+
 void splitString(std::string_view text, std::vector<std::string>& pieces, std::string_view separator) {
     if (text.empty()) return;
-    std::size_t found = separator.empty() ? none : text.find(separator);
-    while (found != none) {
-        pieces.emplace_back(text.substr(0, found));
-        text.remove_prefix(found + separator.size());
-        found = text.find(separator);
-    }
+    std::string_view head;
+    while (cutFirst(text, separator, head)) pieces.emplace_back(head);
     pieces.emplace_back(text);
+}
+
+std::string_view trimEnds(std::string_view text, std::string_view characters, bool left, bool right) {
+    if (right) text = text.substr(0, text.find_last_not_of(characters) + 1);
+    if (left) text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
+    return text;
 }
 
 std::string trimString(std::string_view text, std::string_view characters) {
     std::string result(text);
     std::erase(result, '\r');
-    result.erase(result.find_last_not_of(characters) + 1);
-    return result.substr(std::min(result.find_first_not_of(characters), result.size()));
+    return std::string(trimEnds(result, characters));
 }
 
 bool parseKeyValueLine(std::string_view line, std::string& key, std::string& value) {

@@ -8,9 +8,13 @@ namespace quenor {
 
 // Functions on byte strings. Letter case concerns ASCII letters only, whatever the locale.
 
+/// Takes the text before the first separator out of text, and the separator; false, without change, when there is none.
+bool cutFirst(std::string_view& text, std::string_view separator, std::string_view& head);
 /// Appends the pieces between separators, empty ones included. An empty text has no piece.
 void splitString(std::string_view text, std::vector<std::string>& pieces, std::string_view separator);
 
+/// Without the given characters at the chosen ends.
+std::string_view trimEnds(std::string_view text, std::string_view characters, bool left = true, bool right = true);
 /// Without carriage returns anywhere, and without the given characters at both ends.
 std::string trimString(std::string_view text, std::string_view characters);
 

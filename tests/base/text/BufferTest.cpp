@@ -60,6 +60,16 @@ TEST_F(BufferOfEight, IsZeroedAndKeepsItsRoomWhenTheSizeStays) {
     EXPECT_EQ(buffer_.getLength(), 0);
 }
 
+TEST_F(BufferOfEight, IsClearedWithoutTouchingItsRoom) {
+    buffer_.append("12345678", 8);
+    buffer_.consume(4);
+    buffer_.clear();
+    EXPECT_EQ(buffer_.getLength(), 0);
+    EXPECT_EQ(*buffer_.getAt(0), '1');
+    EXPECT_TRUE(buffer_.append("abcdefgh", 8));
+    EXPECT_EQ(content(buffer_), "abcdefgh");
+}
+
 TEST_F(BufferOfEight, ReadsFieldAfterField) {
     buffer_.appendInt(258);
     buffer_.appendShort(-3);
