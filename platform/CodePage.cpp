@@ -47,8 +47,8 @@ private:
 
 // The C library loads a converter when it is first asked for. If it has no free file descriptor at that moment, it
 // remembers for good that there is none. So one for each direction is open from the start to the end.
-[[maybe_unused]] const iconv_t kept[] = {iconv_open("CP936", unicode), iconv_open(unicode, "CP936"),
-                                         iconv_open("UTF-16", unicode), iconv_open(unicode, "UTF-16")};
+[[gnu::used]] const iconv_t kept[] = {iconv_open("CP936", unicode), iconv_open(unicode, "CP936"),
+                                      iconv_open("UTF-16", unicode), iconv_open(unicode, "UTF-16")};
 
 /// Converts the whole input: substitute stands for each unit of it (a count of bytes) that can't be converted.
 std::string convertAll(const IconvConverter& converter, std::string_view input, std::size_t unit,
