@@ -12,8 +12,10 @@ namespace quenor {
 /// What an installation may choose. The defaults are safe; a program fills the settings before its first call and
 /// leaves them alone afterwards, so reading them needs no lock.
 struct VEXCORE_API Settings {
-    /// Key of the password fields that travel to newer devices, 36 characters. Without it nothing secret is sent.
-    std::string passwordFieldKey;
+    /// Key of the secret texts that travel to devices and back, 36 characters; both sides must have the same. The one
+    /// here is the kit's own: it hides such texts from a glance, not from somebody who has the kit. With a key of
+    /// another length nothing secret is sent.
+    std::string passwordFieldKey = "pqmvxz%!*%)+*)+<>)#!~!ZRTWZRNWT##QMM";
 
     /// Where the program keeps its files, and where its logs go. Empty: the folder that the program lies in, and
     /// "system_log" below it. An installed program can't write there and needs others.

@@ -9,11 +9,8 @@
 namespace quenor {
 namespace {
 
-/// The file's text in UTF-8, without a byte-order mark.
-std::string readText(const std::string& path) {
-    std::ostringstream content;
-    content << std::ifstream(path, std::ios::binary).rdbuf();
-    const std::string bytes = content.str();
+/// The text in UTF-8, without a byte-order mark.
+std::string toUtf8(const std::string& bytes) {
     std::u32string characters = decodeText("UTF-8", bytes);
     if (characters.find(U'\uFFFD') != std::u32string::npos) characters = decodeText("CP936", bytes);
     if (characters.starts_with(U'\uFEFF')) characters.erase(0, 1);
@@ -43,7 +40,21 @@ std::string lower(std::string_view text) {
 }  // namespace
 
 IniFile::IniFile(const std::string& path) {
-    std::istringstream lines(readText(path));
+    std::ifstream file(path, std::ios::binary);
+    std::ostringstream content;
+    content << file.rdbuf();
+    readable_ = file.is_open();
+    parse(content.str());
+}
+
+IniFile IniFile::ofText(const std::string& text) {
+    IniFile ini;
+    ini.parse(text);
+    return ini;
+}
+
+void IniFile::parse(const std::string& bytes) {
+    std::istringstream lines(toUtf8(bytes));
     std::string section;
     for (std::string line; std::getline(lines, line);) {
         line = trim(line);

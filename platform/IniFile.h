@@ -13,12 +13,21 @@ class IniFile {
 public:
     /// A file that can't be read has no values.
     explicit IniFile(const std::string& path);
+    /// From the text of such a file.
+    static IniFile ofText(const std::string& text);
+
+    bool isReadable() const { return readable_; }
+    bool isEmpty() const { return values_.empty(); }
 
     /// At most 255 characters.
     std::string getText(std::string_view section, std::string_view key, std::string_view fallback = "") const;
     int getInt(std::string_view section, std::string_view key, int fallback) const;
 
 private:
+    IniFile() = default;
+    void parse(const std::string& bytes);
+
+    bool readable_ = true;
     std::map<std::pair<std::string, std::string>, std::string> values_;
 };
 

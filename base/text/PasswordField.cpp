@@ -15,12 +15,13 @@ namespace {
 
 /// Devices take the key with its closing zero.
 std::optional<std::string> wireKey() {
-    const std::string& key = Settings::instance().passwordFieldKey;
-    if (key.size() != 36) return std::nullopt;
-    return key + '\0';
+    if (!hasPasswordFieldKey()) return std::nullopt;
+    return Settings::instance().passwordFieldKey + '\0';
 }
 
 }  // namespace
+
+bool hasPasswordFieldKey() { return Settings::instance().passwordFieldKey.size() == 36; }
 
 bool encodePasswordField(const std::string& plain, std::string& encoded) {
     if (plain.empty()) {

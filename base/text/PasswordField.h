@@ -9,6 +9,8 @@ namespace quenor {
 // (Settings::passwordFieldKey). Without a key of 36 characters both calls give false, and so does a text that can't be
 // deciphered; the output then stays. An empty text stays empty.
 
+bool hasPasswordFieldKey();
+
 bool encodePasswordField(const std::string& plain, std::string& encoded);
 bool decodePasswordField(const std::string& encoded, std::string& plain);
 

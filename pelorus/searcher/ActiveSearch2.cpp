@@ -4,6 +4,7 @@
 #include <QLabel>
 
 #include "pelorus/searcher/Notices.h"
+#include "pelorus/searcher/UiText.h"
 #include "pelorus/searcher/engine/AddressRanges.h"
 
 namespace pelorus {
@@ -19,8 +20,9 @@ QLabel* labelFor(QWidget* control, const QString& text) {
 
 }  // namespace
 
-ActiveSearch2::ActiveSearch2(IDeviceSearcherListener& listener)
-    : begin_(new CheckedField("192.168.0.1")),
+ActiveSearch2::ActiveSearch2(IDeviceSearcherListener& listener, const SearcherToolConfigReader& config)
+    : config_(config),
+      begin_(new CheckedField("192.168.0.1")),
       end_(new CheckedField("192.168.255.255")),
       port_(new CheckedField("30001", CheckedField::Kind::port)),
       add_(new QPushButton("A&dd")),
@@ -68,15 +70,18 @@ void ActiveSearch2::addRange(const QString& begin, const QString& end) {
 }
 
 void ActiveSearch2::add() {
-    if (!begin_->check() || !end_->check() || !port_->check()) return;
+    const QString noAddress = uiText(config_, "msg_NoAddress");
+    if (!begin_->check(noAddress) || !end_->check(noAddress) || !checkPort()) return;
     const QString begin = begin_->value(), end = end_->value();
     if (!AddressRanges().add(begin.toStdString(), end.toStdString())) {
-        return showHint(end_, "This address lies before the first one.");
+        return showHint(end_, uiText(config_, "msg_RangeOrder"));
     }
     int row = findRange(begin, end);
     if (row == -1) row = ranges_->addRow({begin, end, port_->value()});
     ranges_->selectRow(row);
 }
+
+bool ActiveSearch2::checkPort() { return port_->check(uiText(config_, "msg_NoPort")); }
 
 int ActiveSearch2::findRange(const QString& begin, const QString& end) const {
     for (int row = 0; row < ranges_->rowCount(); ++row) {
@@ -90,8 +95,8 @@ void ActiveSearch2::deleteSelected() {
 }
 
 void ActiveSearch2::start() {
-    if (ranges_->rowCount() == 0) return showHint(add_, "Add the addresses to search first.");
-    if (!port_->check()) return;
+    if (ranges_->rowCount() == 0) return showHint(add_, uiText(config_, "msg_NoRange"));
+    if (!checkPort()) return;
     searcher_.clearSearchDeviceIP();
     for (int row = 0; row < ranges_->rowCount(); ++row) {
         searcher_.addSearchDeviceIPRange(ranges_->cellText(row, 0).toStdString(),

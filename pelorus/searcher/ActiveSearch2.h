@@ -7,6 +7,7 @@
 #include "pelorus/searcher/ListCtrlEx.h"
 #include "pelorus/searcher/SearchButtons.h"
 #include "pelorus/searcher/engine/CMSDeviceSearcherEx.h"
+#include "pelorus/searcher/engine/SearcherToolConfigReader.h"
 
 namespace pelorus {
 
@@ -15,7 +16,7 @@ class ActiveSearch2 : public QWidget {
     Q_OBJECT
 public:
     /// The listener must live until stop().
-    explicit ActiveSearch2(IDeviceSearcherListener& listener);
+    ActiveSearch2(IDeviceSearcherListener& listener, const SearcherToolConfigReader& config);
 
     /// Fills in a range and adds it.
     void addRange(const QString& begin, const QString& end);
@@ -29,11 +30,13 @@ signals:
 private:
     void layOut();
     void add();
+    bool checkPort();
     void deleteSelected();
     void setSearching(bool searching);
     void showProgress();
     int findRange(const QString& begin, const QString& end) const;
 
+    const SearcherToolConfigReader config_;
     CMSDeviceSearcherEx searcher_;
     QTimer progress_;
 

@@ -2,7 +2,6 @@
 #include <QCommandLineParser>
 #include <QIcon>
 
-#include "base/Settings.h"
 #include "pelorus/searcher/COstrevoDlg.h"
 
 namespace pelorus {
@@ -27,12 +26,7 @@ public:
         parser.addOption({"range", "Starts the search over a range of addresses at once.", "first-last"});
         parser.process(*this);
 
-        const QString path = parser.isSet("config")
-                                 ? parser.value("config")
-                                 : QString::fromStdString(SearcherToolConfigReader::getConfigFilePath());
-        const SearcherToolConfigReader config(path.toStdString());
-        quenor::Settings::instance().passwordFieldKey = config.readCipherKey();
-        COstrevoDlg window(config, path);
+        COstrevoDlg window(parser.value("config"));
         window.show();
         const QStringList range = parser.value("range").split('-');
         if (parser.isSet("search") || range.size() == 2) window.startSearch(range.first(), range.last());

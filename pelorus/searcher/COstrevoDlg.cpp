@@ -5,25 +5,27 @@
 #include <QScreen>
 
 #include "base/Settings.h"
+#include "base/text/PasswordField.h"
 #include "pelorus/searcher/CUserInfoDlg.h"
 #include "pelorus/searcher/Notices.h"
+#include "pelorus/searcher/engine/AddressDoubts.h"
 
 namespace pelorus {
 namespace {
 
-constexpr int missingKey = -663;
 constexpr int stepMs = 200;
 
-QString describe(NetworkSettings::Step step) {
+/// The key of the text that says what goes on.
+std::string keyOf(NetworkSettings::Step step) {
     switch (step) {
         case NetworkSettings::Step::askingGroup:
-            return "Telling the device its new settings ...";
+            return "msg_AskingGroup";
         case NetworkSettings::Step::loggingIn:
-            return "Logging in to the device ...";
+            return "msg_LoggingIn";
         case NetworkSettings::Step::reading:
-            return "Reading the settings of the device ...";
+            return "msg_Reading";
         case NetworkSettings::Step::writing:
-            return "Writing the settings of the device ...";
+            return "msg_Writing";
         case NetworkSettings::Step::idle:
             break;
     }
@@ -32,18 +34,20 @@ QString describe(NetworkSettings::Step step) {
 
 }  // namespace
 
-COstrevoDlg::COstrevoDlg(const SearcherToolConfigReader& config, const QString& configPath)
-    : config_(config),
-      configPath_(configPath),
+COstrevoDlg::COstrevoDlg(const QString& configPath)
+    : chosenConfig_(configPath),
+      config_(this->configPath().toStdString()),
       listener_([this] { QMetaObject::invokeMethod(this, &COstrevoDlg::onDeviceMessage, Qt::QueuedConnection); }),
       tabs_(new QTabWidget),
       muticast_(new MuticastSearch1(listener_)),
-      active_(new ActiveSearch2(listener_)),
+      active_(new ActiveSearch2(listener_, config_)),
       devices_(new DeviceList(config_)),
-      clearAll_(new QPushButton(QString::fromStdString(config_.readUIText("button_ClearAll")))),
+      clearAll_(new QPushButton(text("button_ClearAll"))),
+      count_(new QLabel),
       logo_(new QLabel),
       pane_(new DevicePane(config_)) {
-    setWindowTitle(QString::fromStdString(config_.readUIText("AppCaption")));
+    takeCipherKey(config_);
+    setWindowTitle(text("AppCaption"));
     listener_.setModelReplacement(config_.readReplacedModel(), config_.readShownModel());
     tabs_->addTab(muticast_, "&MuticastSearch");
     tabs_->addTab(active_, "&ActiveSearch");
@@ -52,17 +56,19 @@ COstrevoDlg::COstrevoDlg(const SearcherToolConfigReader& config, const QString& 
     if (config_.readLogoSupport()) showLogo();
     resize(sizeHint().boundedTo(screen()->availableSize()));
     setBusy(false);
+    showCount();
 
-    const auto tellStartFailed = [this] {
-        showMessage(this, QString::fromStdString(config_.readUIText("msg_searchStartFail")));
-    };
+    const auto tellStartFailed = [this] { showMessage(this, text("msg_searchStartFail")); };
     connect(muticast_, &MuticastSearch1::startFailed, this, tellStartFailed);
     connect(active_, &ActiveSearch2::startFailed, this, tellStartFailed);
     connect(tabs_, &QTabWidget::currentChanged, this, &COstrevoDlg::switchTab);
     connect(clearAll_, &QPushButton::clicked, this, &COstrevoDlg::clearAll);
     connect(devices_, &DeviceList::itemSelectionChanged, this, &COstrevoDlg::selectDevice);
     connect(devices_, &DeviceList::rowChosen, this, &COstrevoDlg::readDevice);
+    connect(devices_->model(), &QAbstractItemModel::rowsInserted, this, &COstrevoDlg::showCount);
+    connect(devices_->model(), &QAbstractItemModel::rowsRemoved, this, &COstrevoDlg::showCount);
     connect(pane_, &DevicePane::motifyClicked, this, &COstrevoDlg::motify);
+    connect(pane_, &DevicePane::accountEntered, this, &COstrevoDlg::tryAgain);
     connect(&steps_, &QTimer::timeout, this, &COstrevoDlg::showStep);
 }
 
@@ -73,10 +79,15 @@ COstrevoDlg::~COstrevoDlg() {
 }
 
 void COstrevoDlg::layOut() {
+    fitTabs();
     auto* left = new QVBoxLayout;
     left->addWidget(tabs_);
     left->addWidget(devices_, 1);
-    left->addWidget(clearAll_, 0, Qt::AlignLeft);
+    auto* below = new QHBoxLayout;
+    below->addWidget(clearAll_);
+    below->addStretch();
+    below->addWidget(count_);
+    left->addLayout(below);
     auto* right = new QVBoxLayout;
     right->addWidget(logo_);
     logo_->hide();
@@ -87,7 +98,7 @@ void COstrevoDlg::layOut() {
 }
 
 void COstrevoDlg::showLogo() {
-    const QPixmap picture(QFileInfo(configPath_).path() + "/logo.bmp");
+    const QPixmap picture(QFileInfo(configPath()).path() + "/logo.bmp");
     if (picture.isNull()) return;
     const QSize room(pane_->sizeHint().width(), pane_->sizeHint().height() / 4);
     logo_->setPixmap(picture.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation));
@@ -101,7 +112,19 @@ void COstrevoDlg::startSearch(const QString& first, const QString& last) {
     active_->start();
 }
 
+// Each page has the room that it needs, and the list the rest.
+void COstrevoDlg::fitTabs() {
+    for (QWidget* page : {static_cast<QWidget*>(muticast_), static_cast<QWidget*>(active_)}) {
+        const bool isShown = page == tabs_->currentWidget();
+        page->setSizePolicy(QSizePolicy::Preferred, isShown ? QSizePolicy::Preferred : QSizePolicy::Ignored);
+    }
+    const QWidget* page = tabs_->currentWidget();
+    const int around = tabs_->minimumSizeHint().height() - page->minimumSizeHint().height();
+    tabs_->setMaximumHeight(page->sizeHint().height() + around);
+}
+
 void COstrevoDlg::switchTab() {
+    fitTabs();
     muticast_->stop();
     active_->stop();
     active_->clearRanges();
@@ -110,35 +133,41 @@ void COstrevoDlg::switchTab() {
 }
 
 void COstrevoDlg::clearAll() {
-    cancelReading();
-    pane_->clearDetailFields();
     devices_->clearDeviceList();
+    selectDevice();
 }
 
+void COstrevoDlg::showCount() { count_->setText(text("label_DeviceCount", {QString::number(devices_->rowCount())})); }
+
 void COstrevoDlg::onDeviceMessage() {
-    for (const FoundDeviceInfo& device : listener_.takeDevices()) devices_->showDevice(device);
+    for (const FoundDeviceInfo& device : listener_.takeDevices()) {
+        devices_->showDevice(device);
+        if (device.getDeviceId() == selected_.getDeviceId()) selected_ = device;
+    }
 }
 
 // The arrow keys come here alone, so that the pane never belongs to another device than the one that is marked.
 void COstrevoDlg::selectDevice() {
     const int row = devices_->selectedRow();
-    if (row == -1) return;
     cancelReading();
-    selected_ = devices_->deviceAt(row);
+    changeWantsLogin_ = false;
+    selected_ = row == -1 ? FoundDeviceInfo() : devices_->deviceAt(row);
     pane_->clearDetailFields();
     pane_->showDevice(selected_.getDeviceId(), selected_.getIp());
 }
 
 void COstrevoDlg::readDevice(int row) {
-    const FoundDeviceInfo device = devices_->deviceAt(row);
+    selected_ = devices_->deviceAt(row);
     if (pane_->getAccount().getUserName().empty() || pane_->getAccount().getPassword().empty()) askUserInfo();
-    selected_ = device;
-    pane_->showDevice(device.getDeviceId(), device.getIp());
-    settings_.read(device, pane_->getAccount(), begin(&COstrevoDlg::showDeviceNetwork));
+    changeWantsLogin_ = false;
+    pane_->showDevice(selected_.getDeviceId(), selected_.getIp());
+    settings_.cancel();
+    takeCipherKey(SearcherToolConfigReader(configPath().toStdString()));
+    settings_.read(selected_, pane_->getAccount(), begin(&COstrevoDlg::showDeviceNetwork));
 }
 
 void COstrevoDlg::askUserInfo() {
-    CUserInfoDlg dialog(this);
+    CUserInfoDlg dialog(this, config_);
     const User account = pane_->getAccount();
     dialog.setUserName(QString::fromStdString(account.getUserName()));
     dialog.setPassword(QString::fromStdString(account.getPassword()));
@@ -149,22 +178,59 @@ void COstrevoDlg::askUserInfo() {
 
 void COstrevoDlg::showDeviceNetwork(const Outcome& outcome) {
     if (outcome.result == 0) return pane_->showNetwork(outcome.network);
-    pane_->showDevice("", "");
     pane_->showProposedNetwork();
-    showFailure(outcome.hint);
+    if (outcome.wrongLogin) pane_->askPassword();
+    showFailure(explain(outcome.hint, outcome.result), text("msg_Proposals"));
 }
 
 void COstrevoDlg::motify() {
+    if (selected_.getDeviceId().empty()) return showMessage(this, text("msg_NoDevice"));
     if (!pane_->validateDetailFields()) return;
+    const QStringList doubts = findDoubts();
+    if (doubts.isEmpty()) return change();
+    askQuestion(this, doubts.join("\n\n") + "\n\n" + text("msg_ChangeAnyway"), text("button_Yes"), text("button_No"),
+                [this] { change(); });
+}
+
+QStringList COstrevoDlg::findDoubts() const {
+    QStringList doubts;
+    const QStringList proposals = pane_->getProposals();
+    if (!proposals.isEmpty()) doubts << text("msg_SendsProposals", {proposals.join('\n')});
+    const HostNetwork wanted = pane_->fillHostNetworkFromPane();
+    if (wanted.getDHCP()) return doubts;
+    for (const auto& [key, value] : findAddressDoubts(wanted)) doubts << text(key, {QString::fromStdString(value)});
+    // Several new devices may have one address, which each keeps until it gets its own.
+    const std::string& address = wanted.getLocalIp();
+    const std::string owner = devices_->findOwner(address, selected_.getDeviceId());
+    if (address != selected_.getIp() && !owner.empty()) {
+        doubts << text("msg_TakenIP", {QString::fromStdString(address), QString::fromStdString(owner)});
+    }
+    return doubts;
+}
+
+void COstrevoDlg::change() {
+    settings_.cancel();
+    takeCipherKey(SearcherToolConfigReader(configPath().toStdString()));
     changing_ = true;
     settings_.change(selected_, pane_->getAccount(), pane_->fillHostNetworkFromPane(), begin(&COstrevoDlg::showChange));
 }
 
 void COstrevoDlg::showChange(const Outcome& outcome) {
-    if (outcome.result != 0) return showFailure(outcome.hint);
-    selected_ = outcome.device;
-    if (outcome.overSession) devices_->updateRow(selected_);
-    showMessage(this, QString::fromStdString(config_.readUIText("msg_motifySuccess")));
+    changeWantsLogin_ = outcome.wrongLogin;
+    if (outcome.wrongLogin) pane_->askPassword();
+    if (outcome.result != 0) return showFailure(text("msg_motifyFail") + ' ' + explain(outcome.hint, outcome.result));
+    if (outcome.overSession) devices_->updateRow(outcome.device);
+    // The list may have been cleared meanwhile.
+    if (selected_.getDeviceId() == outcome.device.getDeviceId()) {
+        selected_ = outcome.device;
+        pane_->showNetwork(pane_->fillHostNetworkFromPane());
+    }
+    showMessage(this, text("msg_motifySuccess"));
+}
+
+void COstrevoDlg::tryAgain() {
+    if (changeWantsLogin_) return motify();
+    if (devices_->selectedRow() != -1) readDevice(devices_->selectedRow());
 }
 
 NetworkSettings::Done COstrevoDlg::begin(void (COstrevoDlg::*handler)(const Outcome&)) {
@@ -204,20 +270,36 @@ void COstrevoDlg::setBusy(bool busy) {
     }
 }
 
-void COstrevoDlg::showStep() { pane_->setNote(describe(settings_.getStep())); }
+void COstrevoDlg::showStep() { pane_->setNote(text(keyOf(settings_.getStep()))); }
 
-void COstrevoDlg::showFailure(const std::string& hint) {
-    pane_->setNote(withConfigPath(hint));
-    showMessage(this, withConfigPath(hint));
+void COstrevoDlg::showFailure(const QString& reason, const QString& advice) {
+    pane_->setNote(reason);
+    showMessage(this, advice.isEmpty() ? reason : reason + "\n\n" + advice);
 }
 
 QString COstrevoDlg::idleNote() const {
-    const bool hasKey = !quenor::Settings::instance().passwordFieldKey.empty();
-    return hasKey ? "" : withConfigPath(NetworkSettings::hintFor(missingKey));
+    if (!config_.isReadable()) return text("msg_ConfigUnreadable", {configPath()});
+    if (config_.isEmpty()) return text("msg_ConfigEmpty", {configPath()});
+    return quenor::hasPasswordFieldKey() ? "" : explain("msg_KeyLength");
 }
 
-QString COstrevoDlg::withConfigPath(const std::string& hint) const {
-    return QString::fromStdString(hint).replace("SearcherToolConfig.ini", configPath_);
+QString COstrevoDlg::explain(const std::string& hint, int result) const {
+    if (hint != "msg_KeyLength") return text(hint, {QString::number(result)});
+    const auto length = quenor::Settings::instance().passwordFieldKey.size();
+    return text(hint, {configPath(), QString::number(length)});
+}
+
+// Whoever can't write the installed file may have copied it by now.
+QString COstrevoDlg::configPath() const {
+    return chosenConfig_.isEmpty() ? QString::fromStdString(SearcherToolConfigReader::getConfigFilePath())
+                                   : chosenConfig_;
+}
+
+// A file that has just become unreadable leaves the key as it was. No job may be on, for it reads the key.
+void COstrevoDlg::takeCipherKey(const SearcherToolConfigReader& config) {
+    if (config.isEmpty()) return;
+    const std::string key = config.readCipherKey();
+    quenor::Settings::instance().passwordFieldKey = key.empty() ? quenor::Settings().passwordFieldKey : key;
 }
 
 }  // namespace pelorus

@@ -7,6 +7,7 @@
 #include "pelorus/searcher/DeviceList.h"
 #include "pelorus/searcher/DevicePane.h"
 #include "pelorus/searcher/MuticastSearch1.h"
+#include "pelorus/searcher/UiText.h"
 #include "pelorus/searcher/engine/ExampleDeviceInfoListener.h"
 #include "pelorus/searcher/engine/NetworkSettings.h"
 
@@ -16,8 +17,8 @@ namespace pelorus {
 class COstrevoDlg : public QWidget {
     Q_OBJECT
 public:
-    /// The user is told of the configuration's path when something is missing there; "logo.bmp" lies beside it.
-    COstrevoDlg(const SearcherToolConfigReader& config, const QString& configPath);
+    /// With this configuration in place of the installed one.
+    explicit COstrevoDlg(const QString& configPath = {});
     ~COstrevoDlg() override;
 
     /// Searches through the multicast group, or over a range of addresses when a last one is given.
@@ -29,6 +30,7 @@ private:
     void layOut();
     void showLogo();
     void switchTab();
+    void fitTabs();
     void clearAll();
 
     void onDeviceMessage();
@@ -37,7 +39,10 @@ private:
     void askUserInfo();
     void showDeviceNetwork(const Outcome& outcome);
     void motify();
+    QStringList findDoubts() const;
+    void change();
     void showChange(const Outcome& outcome);
+    void tryAgain();
 
     /// Begins a job. What it returns calls the handler in the window's thread, unless the job has been given up by
     /// then.
@@ -45,18 +50,24 @@ private:
     void cancelReading();
     void setBusy(bool busy);
     void showStep();
-    void showFailure(const std::string& hint);
+    void showCount();
+    void showFailure(const QString& reason, const QString& advice = {});
     /// What the pane says while nothing goes on.
     QString idleNote() const;
-    QString withConfigPath(const std::string& hint) const;
 
+    QString text(const std::string& key, const QStringList& values = {}) const { return uiText(config_, key, values); }
+    QString explain(const std::string& hint, int result = 0) const;
+    QString configPath() const;
+    void takeCipherKey(const SearcherToolConfigReader& config);
+
+    const QString chosenConfig_;
     const SearcherToolConfigReader config_;
-    const QString configPath_;
     ExampleDeviceInfoListener listener_;
     NetworkSettings settings_;
-    FoundDeviceInfo selected_;
+    FoundDeviceInfo selected_;  // the marked row's device; without an id when none is marked
     int job_ = 0;
     bool changing_ = false;
+    bool changeWantsLogin_ = false;  // it was refused for a wrong one
     QTimer steps_;
     QWidget* focusBefore_ = nullptr;  // while a job is on, and where it went because its control was disabled
     QWidget* focusMeanwhile_ = nullptr;
@@ -66,6 +77,7 @@ private:
     ActiveSearch2* const active_;
     DeviceList* const devices_;
     QPushButton* const clearAll_;
+    QLabel* const count_;
     QLabel* const logo_;
     DevicePane* const pane_;
 };

@@ -3,10 +3,14 @@
 #include <QFormLayout>
 #include <QMessageBox>
 #include <QPushButton>
+#include <utility>
+
+#include "pelorus/searcher/UiText.h"
 
 namespace pelorus {
 
-CUserInfoDlg::CUserInfoDlg(QWidget* parent) : QDialog(parent), userName_(new QLineEdit), password_(new QLineEdit) {
+CUserInfoDlg::CUserInfoDlg(QWidget* parent, const SearcherToolConfigReader& config)
+    : QDialog(parent), config_(config), userName_(new QLineEdit), password_(new QLineEdit) {
     setWindowTitle("Dialog");
     password_->setEchoMode(QLineEdit::Password);
     auto* ok = new QPushButton("&OK");
@@ -23,9 +27,9 @@ void CUserInfoDlg::setUserName(const QString& name) {
 }
 
 void CUserInfoDlg::accept() {
-    for (QLineEdit* field : {userName_, password_}) {
+    for (const auto& [field, missing] : {std::pair(userName_, "msg_UserNameNull"), {password_, "msg_PasswordNull"}}) {
         if (!field->text().isEmpty()) continue;
-        QMessageBox::information(this, "UserInfo", "test");
+        QMessageBox::information(this, "UserInfo", uiText(config_, missing));
         return field->setFocus();
     }
     QDialog::accept();

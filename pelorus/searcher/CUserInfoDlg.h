@@ -3,13 +3,15 @@
 #include <QDialog>
 #include <QLineEdit>
 
+#include "pelorus/searcher/engine/SearcherToolConfigReader.h"
+
 namespace pelorus {
 
 /// Asks for the user name and password of a device.
 class CUserInfoDlg : public QDialog {
     Q_OBJECT
 public:
-    explicit CUserInfoDlg(QWidget* parent);
+    CUserInfoDlg(QWidget* parent, const SearcherToolConfigReader& config);
 
     /// What is typed next is the password, unless the name is empty.
     void setUserName(const QString& name);
@@ -21,6 +23,7 @@ public:
     void accept() override;
 
 private:
+    const SearcherToolConfigReader config_;
     QLineEdit* const userName_;
     QLineEdit* const password_;
 };

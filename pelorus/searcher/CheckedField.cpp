@@ -11,12 +11,25 @@ CheckedField::CheckedField(const QString& text, Kind kind) : QLineEdit(text), ki
     setMinimumWidth(fontMetrics().horizontalAdvance("255.255.255.255MM"));
     connect(this, &QLineEdit::textChanged, this, &CheckedField::colour);
     connect(this, &QLineEdit::textEdited, &QToolTip::hideText);  // the hint about what stood there
+    connect(this, &QLineEdit::textEdited, this, [this] { markProposal(false); });
 }
 
-bool CheckedField::check() {
+void CheckedField::setValue(const std::string& value, bool isProposal) {
+    setText(QString::fromStdString(value));
+    markProposal(isProposal && !value.empty());
+}
+
+void CheckedField::markProposal(bool isProposal) {
+    isProposal_ = isProposal;
+    QFont letters = font();
+    letters.setItalic(isProposal);
+    setFont(letters);
+}
+
+bool CheckedField::check(const QString& hint) {
     if (isReadable()) return true;
     selectAll();
-    showHint(this, kind_ == Kind::port ? "A port is a number from 1 to 65535." : "This is no IPv4 address.");
+    showHint(this, hint);
     return false;
 }
 

@@ -1,13 +1,13 @@
 #include "pelorus/searcher/DeviceList.h"
 
+#include <algorithm>
+
+#include "pelorus/searcher/UiText.h"
+
 namespace pelorus {
 namespace {
 
 constexpr int idColumn = 1;
-
-QString title(const SearcherToolConfigReader& config, const char* key) {
-    return QString::fromStdString(config.readUIText(key));
-}
 
 QStringList textsOf(std::size_t number, const FoundDeviceInfo& device) {
     return {QString::number(number + 1),
@@ -22,11 +22,11 @@ QStringList textsOf(std::size_t number, const FoundDeviceInfo& device) {
 
 DeviceList::DeviceList(const SearcherToolConfigReader& config)
     : ListCtrlEx({{"NO", 5},
-                  {title(config, "listctrl_DeviceID"), 12},
-                  {title(config, "listctrl_DevicePort"), 12},
-                  {title(config, "listctrl_DeviceIP"), 20},
-                  {title(config, "listctrl_ProductModel"), 20},
-                  {title(config, "listctrl_SoftwareVer"), 20}},
+                  {uiText(config, "listctrl_DeviceID"), 12},
+                  {uiText(config, "listctrl_DevicePort"), 12},
+                  {uiText(config, "listctrl_DeviceIP"), 20},
+                  {uiText(config, "listctrl_ProductModel"), 20},
+                  {uiText(config, "listctrl_SoftwareVer"), 20}},
                  16) {}
 
 void DeviceList::showDevice(const FoundDeviceInfo& device) {
@@ -56,6 +56,13 @@ void DeviceList::clearDeviceList() {
 
 const FoundDeviceInfo& DeviceList::deviceAt(int row) const {
     return entries_[item(row, idColumn)->data(Qt::UserRole).toULongLong()].device;
+}
+
+std::string DeviceList::findOwner(const std::string& ip, const std::string& otherThanId) const {
+    const auto owner = std::ranges::find_if(entries_, [&](const Entry& entry) {
+        return entry.device.getIp() == ip && entry.device.getDeviceId() != otherThanId;
+    });
+    return owner == entries_.end() ? "" : owner->device.getDeviceId();
 }
 
 }  // namespace pelorus

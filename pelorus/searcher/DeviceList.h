@@ -23,6 +23,8 @@ public:
     void clearDeviceList();
 
     const FoundDeviceInfo& deviceAt(int row) const;
+    /// The id of a device, other than this one, that has the address; empty when none has.
+    std::string findOwner(const std::string& ip, const std::string& otherThanId) const;
 
 private:
     struct Entry {

@@ -6,13 +6,10 @@
 #include <algorithm>
 
 #include "pelorus/searcher/Notices.h"
+#include "pelorus/searcher/UiText.h"
 
 namespace pelorus {
 namespace {
-
-QString uiText(const SearcherToolConfigReader& config, const char* key) {
-    return QString::fromStdString(config.readUIText(key));
-}
 
 /// For a text that can be read and copied, but not changed.
 QPalette greyed(QPalette colours) {
@@ -23,7 +20,8 @@ QPalette greyed(QPalette colours) {
 }  // namespace
 
 DevicePane::DevicePane(const SearcherToolConfigReader& config)
-    : proposed_(HostNetwork()
+    : config_(config),
+      proposed_(HostNetwork()
                     .setLocalSubnetMask(config.readSubnetMask())
                     .setGateway(config.readGateway())
                     .setPrimaryDNSIp(config.readPrimaryDNSIp())
@@ -53,18 +51,21 @@ DevicePane::DevicePane(const SearcherToolConfigReader& config)
     motify_->setAutoDefault(true);
     note_->setTextFormat(Qt::PlainText);
     note_->setWordWrap(true);
+    note_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);  // a long text makes the pane no wider
     note_->setAlignment(Qt::AlignTop);
     note_->setMinimumHeight(5 * note_->fontMetrics().lineSpacing());  // for the longest
     layOut(config);
     setBusy(false);
     fixed_->setChecked(true);
-    showNetwork(proposed_);
+    showProposedNetwork();
 
     connect(fixed_, &QRadioButton::toggled, this, &DevicePane::chooseFixedAddress);
     connect(motify_, &QPushButton::clicked, this, &DevicePane::motifyClicked);
-    // Not behind the password: who has typed that may only want to read a device.
     for (CheckedField* field : fields_->findChildren<CheckedField*>()) {
         connect(field, &QLineEdit::returnPressed, this, &DevicePane::motifyClicked);
+    }
+    for (QLineEdit* field : {userName_, password_}) {
+        connect(field, &QLineEdit::returnPressed, this, &DevicePane::accountEntered);
     }
 }
 
@@ -114,20 +115,30 @@ void DevicePane::layOut(const SearcherToolConfigReader& config) {
 
 void DevicePane::showDevice(const std::string& id, const std::string& ip) {
     deviceId_->setText(QString::fromStdString(id));
-    deviceIp_->setText(QString::fromStdString(ip));
+    deviceIp_->setValue(ip);
 }
 
-void DevicePane::showNetwork(const HostNetwork& network) {
-    subnetMask_->setText(QString::fromStdString(network.getLocalSubnetMask()));
-    gateway_->setText(QString::fromStdString(network.getGateway()));
-    preferredDns_->setText(QString::fromStdString(network.getPrimaryDNSIp()));
-    alternateDns_->setText(QString::fromStdString(network.getSpareDNSIp()));
-    fixed_->setChecked(true);
+void DevicePane::showNetwork(const HostNetwork& network, bool isProposal) {
+    subnetMask_->setValue(network.getLocalSubnetMask(), isProposal);
+    gateway_->setValue(network.getGateway(), isProposal);
+    preferredDns_->setValue(network.getPrimaryDNSIp(), isProposal);
+    alternateDns_->setValue(network.getSpareDNSIp(), isProposal);
+    (network.getDHCP() ? automatic_ : fixed_)->setChecked(true);
+}
+
+QStringList DevicePane::getProposals() const {
+    QStringList lines;
+    const auto labels = fields_->findChildren<QLabel*>();
+    for (const QLabel* label : labels) {
+        const auto* field = qobject_cast<CheckedField*>(label->buddy());
+        if (field && field->isProposal()) lines << withoutKeys(label->text()) + ' ' + field->value();
+    }
+    return lines;
 }
 
 void DevicePane::clearDetailFields() {
     showDevice("", "");
-    for (CheckedField* field : {subnetMask_, gateway_, preferredDns_, alternateDns_}) field->clear();
+    showNetwork(HostNetwork());
 }
 
 bool DevicePane::validateDetailFields() {
@@ -140,8 +151,9 @@ bool DevicePane::validateDetailFields() {
         }
     }
     const auto fields = fields_->findChildren<CheckedField*>();
-    return std::ranges::all_of(
-        fields, [](CheckedField* field) { return !field->isEnabled() || field->value().isEmpty() || field->check(); });
+    return std::ranges::all_of(fields, [hint = uiText(config_, "msg_NoAddress")](CheckedField* field) {
+        return !field->isEnabled() || field->value().isEmpty() || field->check(hint);
+    });
 }
 
 HostNetwork DevicePane::fillHostNetworkFromPane() const {
@@ -163,6 +175,11 @@ User DevicePane::getAccount() const {
 void DevicePane::setAccount(const User& account) {
     userName_->setText(QString::fromStdString(account.getUserName()));
     password_->setText(QString::fromStdString(account.getPassword()));
+}
+
+void DevicePane::askPassword() {
+    password_->setFocus();
+    password_->selectAll();
 }
 
 void DevicePane::setBusy(bool busy) {

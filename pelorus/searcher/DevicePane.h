@@ -20,9 +20,12 @@ public:
     explicit DevicePane(const SearcherToolConfigReader& config);
 
     void showDevice(const std::string& id, const std::string& ip);
-    void showNetwork(const HostNetwork& network);
+    /// What the device has said, or taken.
+    void showNetwork(const HostNetwork& network) { showNetwork(network, false); }
     /// What the configuration proposes, when the device's own settings are unknown.
-    void showProposedNetwork() { showNetwork(proposed_); }
+    void showProposedNetwork() { showNetwork(proposed_, true); }
+    /// The proposals that nobody has typed over, a line for each.
+    QStringList getProposals() const;
     void clearDetailFields();
 
     /// False when something is missing or can't be read; the user has been told what.
@@ -31,6 +34,8 @@ public:
 
     User getAccount() const;
     void setAccount(const User& account);
+    /// What is typed next is another password.
+    void askPassword();
 
     /// While it is busy nothing can be typed.
     void setBusy(bool busy);
@@ -39,6 +44,8 @@ public:
 
 signals:
     void motifyClicked();
+    /// Enter behind the user name or the password.
+    void accountEntered();
 
 private:
     struct Needed {
@@ -46,9 +53,11 @@ private:
         QString missing;  // what to say when it is empty
     };
 
+    void showNetwork(const HostNetwork& network, bool isProposal);
     void layOut(const SearcherToolConfigReader& config);
     void chooseFixedAddress(bool fixed);
 
+    const SearcherToolConfigReader config_;
     const HostNetwork proposed_;
 
     QWidget* const fields_;

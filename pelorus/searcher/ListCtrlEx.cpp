@@ -3,6 +3,8 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <algorithm>
+#include <tuple>
 
 #include "platform/NetAddress.h"
 
@@ -15,15 +17,16 @@ class Cell : public QTableWidgetItem {
 public:
     explicit Cell(const QString& text) : QTableWidgetItem(text) { setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled); }
 
-    bool operator<(const QTableWidgetItem& other) const override {
-        const auto own = addressOf(text()), others = addressOf(other.text());
-        if (own && others) return own->ipv4Number() < others->ipv4Number();
-        return own || others ? own.has_value() : text() < other.text();
-    }
+    bool operator<(const QTableWidgetItem& other) const override { return rank(text()) < rank(other.text()); }
 
 private:
-    static std::optional<quenor::NetAddress> addressOf(const QString& text) {
-        return quenor::NetAddress::parse(text.toStdString(), 0, quenor::IPVersion::v4);
+    using Rank = std::tuple<int, qulonglong, QString>;
+    static Rank rank(const QString& text) {
+        const auto address = quenor::NetAddress::parse(text.toStdString(), 0, quenor::IPVersion::v4);
+        if (address) return {0, address->ipv4Number(), {}};
+        bool isNumber = false;
+        const qulonglong number = text.toULongLong(&isNumber);
+        return isNumber ? Rank{1, number, {}} : Rank{2, 0, text};
     }
 };
 
@@ -79,15 +82,21 @@ QSize ListCtrlEx::sizeHint() const {
 
 void ListCtrlEx::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool isArrow = event->key() == Qt::Key_Down || event->key() == Qt::Key_Up;
+    const bool isFirst = selectedRow() == -1 && rowCount() > 0 && (isEnter || isArrow);
+    if (isFirst) selectRow(std::max(currentRow(), 0));
     if (isEnter && selectedRow() != -1) {
         emit rowChosen(selectedRow());
+    } else if (isFirst) {
+        event->accept();
     } else {
         QTableWidget::keyPressEvent(event);
     }
 }
 
 void ListCtrlEx::sortBy(int column) {
-    if (column == sortColumn_) order_ = order_ == Qt::AscendingOrder ? Qt::DescendingOrder : Qt::AscendingOrder;
+    const bool isTurned = column == sortColumn_ && order_ == Qt::AscendingOrder;
+    order_ = isTurned ? Qt::DescendingOrder : Qt::AscendingOrder;
     sortColumn_ = column;
     markSortedColumn();
     sortItems(column, order_);

@@ -7,7 +7,7 @@
 namespace pelorus {
 
 /// A list whose rows are sorted by a click on a column's header, and the other way round by the next click. Addresses
-/// have their numeric order and stand before other texts.
+/// stand before numbers and these before other texts, each in their own order.
 class ListCtrlEx : public QTableWidget {
     Q_OBJECT
 public:
@@ -28,7 +28,7 @@ public:
     QSize sizeHint() const override;
 
 signals:
-    /// By a click, or by Enter on the selected row.
+    /// By a click, or by Enter on the selected row; without one, Enter and the arrows begin at the first.
     void rowChosen(int row);
 
 protected:
@@ -41,7 +41,7 @@ private:
 
     const int rowsAtFirst_;
     int sortColumn_ = -1;
-    Qt::SortOrder order_ = Qt::DescendingOrder;
+    Qt::SortOrder order_ = Qt::AscendingOrder;
 };
 
 }  // namespace pelorus

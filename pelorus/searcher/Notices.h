@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 class QWidget;
 
@@ -8,6 +9,10 @@ namespace pelorus {
 
 /// A box with an OK button over the window that the widget is in, under that window's title. Returns at once.
 void showMessage(QWidget* about, const QString& text);
+
+/// The same with two buttons. Calls back when the first one has been pressed; Enter presses the second.
+void askQuestion(QWidget* about, const QString& text, const QString& yes, const QString& no,
+                 std::function<void()> agreed);
 
 /// Says beside a control what is wrong there, and moves the keyboard to it.
 void showHint(QWidget* control, const QString& text);

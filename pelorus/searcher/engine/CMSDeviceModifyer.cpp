@@ -64,10 +64,12 @@ int CMSDeviceModifyer::sendHostNetworkCommand(const std::string& packet, const q
     return transfers_.empty() ? failure : 0;
 }
 
-// Searches use the same port, so much may come that is no answer to this command.
+// Searches use the same port, so much may come that is no answer to this command. And every device hears it: one that
+// isn't meant may refuse it a moment before the right one obeys, so a refusal counts only when nobody does.
 int CMSDeviceModifyer::recvResponeCommand(std::uint16_t sequence) {
     const quenor::PollDeadline end(longestMs);
     int failure = -213;
+    std::optional<int> refusal;
     while (!interrupted_ && end.left() > 0) {
         const int count = select_.wait(std::min(silenceMs, end.left()));
         if (count < 0) break;
@@ -76,11 +78,13 @@ int CMSDeviceModifyer::recvResponeCommand(std::uint16_t sequence) {
             const int socket = select_.getEvent(i, event);
             for (GroupTransfer& transfer : transfers_) {
                 if (transfer.getSocket().getHandle() != socket) continue;
-                if (const auto result = readResponse(transfer, sequence, failure)) return *result;
+                const auto result = readResponse(transfer, sequence, failure);
+                if (result == 0) return 0;
+                if (result) refusal = result;
             }
         }
     }
-    return failure;
+    return refusal.value_or(failure);
 }
 
 /// What the device has answered; nothing, but a reason, when this is something else.

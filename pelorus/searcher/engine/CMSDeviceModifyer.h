@@ -18,8 +18,8 @@ namespace pelorus {
 /// from here: every device behind every adapter hears the command, and the one that it names obeys.
 class CMSDeviceModifyer {
 public:
-    /// 0 when the device has confirmed the change, its own code when it has refused, -213 when nobody has answered,
-    /// -663 without a cipher key. The IP version is that of the group.
+    /// 0 when the device has confirmed the change, a device's own code when all that came were refusals, -213 when
+    /// nobody has answered, -663 without a cipher key. The IP version is that of the group.
     int setHostNetwork(quenor::IPVersion version, const HostNetwork& wanted, const User& account,
                        const DeviceId& device);
 

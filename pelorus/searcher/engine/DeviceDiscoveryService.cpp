@@ -39,14 +39,18 @@ public:
 
 private:
     struct Adapter {
-        explicit Adapter(quenor::IPVersion version) : search(version), reply(version) {}
-        int open(const quenor::Endpoint& group, const std::string& name);
+        Adapter(std::string itsName, std::string itsAddress, quenor::IPVersion version)
+            : name(std::move(itsName)), address(std::move(itsAddress)), search(version), reply(version) {}
+        int open(const quenor::Endpoint& group);
 
+        const std::string name;
+        const std::string address;
         GroupTransfer search;
         GroupTransfer reply;
     };
 
     int openAdapters();
+    void closeMoved();
     void closeAdapters();
     void run();
     void sendSearch();
@@ -78,16 +82,18 @@ void DeviceDiscoveryServiceImpl::stop() {
     known_.clear();
 }
 
-int DeviceDiscoveryServiceImpl::Adapter::open(const quenor::Endpoint& group, const std::string& name) {
+int DeviceDiscoveryServiceImpl::Adapter::open(const quenor::Endpoint& group) {
     const int result = search.openForSearch(group, name);
     return result != 0 ? result : reply.openForAnswers(group, name);
 }
 
+// Whichever isn't open yet, also while the search goes on.
 int DeviceDiscoveryServiceImpl::openAdapters() {
     int failure = 0;
     for (const std::string& name : adapterNames) {
-        Adapter& adapter = adapters_.emplace_back(group.version);
-        if (const int result = adapter.open(group, name)) {
+        if (std::ranges::find(adapters_, name, &Adapter::name) != adapters_.end()) continue;
+        Adapter& adapter = adapters_.emplace_back(name, groupAddressOf(name, group.version), group.version);
+        if (const int result = adapter.open(group)) {
             DebugPrinter::print(2, "no search through adapter %s: %d\n", name.c_str(), result);
             failure = result;
             adapters_.pop_back();
@@ -98,6 +104,15 @@ int DeviceDiscoveryServiceImpl::openAdapters() {
         select_.add(adapter.reply.getSocket().getHandle());
     }
     return adapters_.empty() ? failure : 0;
+}
+
+void DeviceDiscoveryServiceImpl::closeMoved() {
+    std::erase_if(adapters_, [this](Adapter& adapter) {
+        if (groupAddressOf(adapter.name, group.version) == adapter.address) return false;
+        select_.remove(adapter.search.getSocket().getHandle());
+        select_.remove(adapter.reply.getSocket().getHandle());
+        return true;
+    });
 }
 
 void DeviceDiscoveryServiceImpl::closeAdapters() {
@@ -111,6 +126,8 @@ void DeviceDiscoveryServiceImpl::run() {
     while (!stopping_) {
         const std::int64_t now = quenor::Clock::steady();
         if (now >= nextSearch) {
+            closeMoved();
+            openAdapters();
             sendSearch();
             nextSearch = now + interval;
         }
@@ -119,7 +136,7 @@ void DeviceDiscoveryServiceImpl::run() {
 }
 
 void DeviceDiscoveryServiceImpl::sendSearch() {
-    const std::string packet = packSearch(searchCommand);
+    const std::string packet = packSearch(searchCommand, 0);
     for (Adapter& adapter : adapters_) adapter.search.sendCommand(packet, group, 0);
 }
 

@@ -12,7 +12,8 @@ namespace pelorus {
 class DeviceDiscoveryServiceImpl;
 
 /// Finds the devices behind the chosen adapters: asks a multicast group at once and then every ten seconds, and reports
-/// whoever answers. Set it up while it is stopped.
+/// whoever answers. When an address of this computer has changed, the next question leaves from the new one. Set it up
+/// while it is stopped.
 class DeviceDiscoveryService {
 public:
     DeviceDiscoveryService();

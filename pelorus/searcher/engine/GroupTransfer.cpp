@@ -10,19 +10,18 @@ using quenor::IPVersion;
 
 constexpr int receiveBufferSize = 1 << 20;  // all devices answer at once
 
-/// IPv4 knows an adapter by its address, IPv6 by its name behind the group's address. Empty when it has no address.
-std::string addressOf(const std::string& adapter, IPVersion version) {
+}  // namespace
+
+std::string groupAddressOf(const std::string& adapter, IPVersion version) {
     if (version == IPVersion::v6) return "%" + adapter;
     const auto addresses = quenor::NetInterfaceTool::getAdapterIPList(adapter);
     return addresses.empty() ? "" : addresses[0];
 }
 
-}  // namespace
-
 Endpoint deviceGroup(IPVersion version) { return {version == IPVersion::v6 ? "ff12::1" : "234.5.6.7", 31001, version}; }
 
 int GroupTransfer::openForSearch(const Endpoint& group, const std::string& adapter) {
-    const std::string address = addressOf(adapter, group.version);
+    const std::string address = groupAddressOf(adapter, group.version);
     Endpoint local = Endpoint::any(group.version, group.port);
     if (group.version == IPVersion::v4) local.address = address;
     return openAt(local, group, address);
@@ -31,7 +30,7 @@ int GroupTransfer::openForSearch(const Endpoint& group, const std::string& adapt
 // Only a socket on every address hears a group.
 int GroupTransfer::openForAnswers(const Endpoint& group, const std::string& adapter) {
     const auto port = std::uint16_t(group.port + 1);
-    return openAt(Endpoint::any(group.version, port), group, addressOf(adapter, group.version));
+    return openAt(Endpoint::any(group.version, port), group, groupAddressOf(adapter, group.version));
 }
 
 int GroupTransfer::openAt(const Endpoint& local, Endpoint group, const std::string& adapterAddress) {

@@ -6,10 +6,11 @@
 #include <utility>
 #include <vector>
 
-#include "base/Settings.h"
-#include "pelorus/controller/FieldProtection.h"
+#include "base/text/PasswordField.h"
 #include "pelorus/searcher/engine/CMSDeviceModifyer.h"
 #include "pelorus/searcher/engine/DeviceLogin.h"
+#include "platform/Neighbours.h"
+#include "platform/NetAddress.h"
 #include "platform/Thread.h"
 
 namespace pelorus {
@@ -21,8 +22,31 @@ constexpr int noThread = -12;
 constexpr int missingKey = -663;
 constexpr int notFound = -16;
 constexpr int anotherDevice = -734;
+constexpr int noAnswer = -213;
 
 bool isWrongLogin(int result) { return result == -502 || result == -507 || result == -508; }
+/// The network's own codes: no device has had a say.
+bool isNoAnswer(int result) { return (result <= -200 && result > -300) || result == -501; }
+
+/// Whether a router, if anything, leads to the device. Such a one can still be changed through the group.
+bool isInOtherNetwork(const FoundDeviceInfo& device) {
+    const auto address = quenor::NetAddress::parse(device.getIp(), 0, quenor::IPVersion::v4);
+    return address && std::ranges::none_of(quenor::attachedNetworks(), [&](const auto& network) {
+               return network.contains(address->ipv4Number());
+           });
+}
+
+std::string hintForReading(int result, const FoundDeviceInfo& device) {
+    if (isWrongLogin(result)) return "msg_ReadWrongLogin";
+    const bool changeable = isNoAnswer(result) && device.getDeviceType() != sessionOnly && isInOtherNetwork(device);
+    return changeable ? "msg_ReadOtherNetwork" : "msg_ReadFail";
+}
+
+std::string hintForChange(int result) {
+    if (isWrongLogin(result)) return "msg_WrongLogin";
+    if (result == anotherDevice) return "msg_AnotherDevice";
+    return isNoAnswer(result) ? "msg_NoAnswer" : "msg_Refused";
+}
 
 DeviceInfoEx accessTo(const FoundDeviceInfo& device, const User& account) {
     return DeviceInfoEx()
@@ -87,9 +111,7 @@ NetworkSettings::Job::~Job() {
 
 void NetworkSettings::Job::run() {
     int result = missingKey;
-    if (enciphered(account_)) result = wanted_ ? change() : read();
-    // Without a key only an empty login can be sent; it was refused for want of the right one.
-    if (isWrongLogin(result) && quenor::Settings::instance().passwordFieldKey.empty()) result = missingKey;
+    if (quenor::hasPasswordFieldKey()) result = wanted_ ? change() : read();
     login_.close();
     finish(result);
 }
@@ -97,7 +119,12 @@ void NetworkSettings::Job::run() {
 void NetworkSettings::Job::finish(int result) {
     step_ = Step::idle;
     outcome_.result = result;
-    outcome_.hint = hintFor(result);
+    outcome_.wrongLogin = isWrongLogin(result);
+    if (result == missingKey) {
+        outcome_.hint = "msg_KeyLength";
+    } else if (result != 0) {
+        outcome_.hint = wanted_ ? hintForChange(result) : hintForReading(result, device_);
+    }
     if (!cancelled_) done_(outcome_);
 }
 
@@ -110,10 +137,11 @@ int NetworkSettings::Job::read() {
 
 int NetworkSettings::Job::change() {
     if (device_.getDeviceId().empty()) return notFound;
-    const int groupResult = device_.getDeviceType() == sessionOnly ? notFound : changeThroughGroup();
+    const int groupResult = device_.getDeviceType() == sessionOnly ? noAnswer : changeThroughGroup();
     int result = groupResult == 0 || cancelled_ ? groupResult : changeOverSession();
-    // The device itself has refused the login, whoever it may be that answers at its address.
-    if (result != 0 && isWrongLogin(groupResult)) result = groupResult;
+    // What the device has said through the group counts, when nobody or another one answers at its address.
+    const bool isMet = !isNoAnswer(result) && result != anotherDevice;
+    if (result != 0 && !isNoAnswer(groupResult) && (!isMet || isWrongLogin(groupResult))) result = groupResult;
     if (result == 0 && !wanted_->getDHCP()) outcome_.device.setIp(wanted_->getLocalIp());
     return result;
 }
@@ -171,21 +199,5 @@ void NetworkSettings::change(const FoundDeviceInfo& device, const User& account,
 void NetworkSettings::cancel() { job_.reset(); }
 
 NetworkSettings::Step NetworkSettings::getStep() const { return job_ ? job_->getStep() : Step::idle; }
-
-std::string NetworkSettings::hintFor(int result) {
-    if (result == 0) return "";
-    if (result == missingKey) {
-        return "No cipher key is set, so the user name and password can't be sent. Write the key of your devices, 36 "
-               "characters, behind CipherKey in SearcherToolConfig.ini.";
-    }
-    if (result == anotherDevice) {
-        return "Another device answers at this address, so nothing was written to it. Give the devices different "
-               "addresses or connect them one at a time.";
-    }
-    if (isWrongLogin(result)) {
-        return "For Getting subnet mask and gateway,the device need to fill in the correct user name and password";
-    }
-    return "For Getting subnet mask and gateway,the device need to work in the same gateway.";
-}
 
 }  // namespace pelorus

@@ -17,8 +17,10 @@ public:
 
     struct Outcome {
         int result = 0;
-        /// What to tell the user; empty after a success.
+        /// The key of the text that tells the user what has failed and why; empty after a success.
         std::string hint;
+        /// Another user name or password may help.
+        bool wrongLogin = false;
         /// The device that was meant, with its new address after a change.
         FoundDeviceInfo device;
         /// The settings that were read.
@@ -47,9 +49,6 @@ public:
 
     /// What is going on; idle from the moment on at which the outcome is reported.
     Step getStep() const;
-
-    /// What to tell the user about a result; empty for 0.
-    static std::string hintFor(int result);
 
 private:
     class Job;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "pelorus/controller/SDKCommandParser.h"
 #include "pelorus/searcher/engine/SearchMessages.h"
 #include "platform/Clock.h"
 #include "platform/Poll.h"
@@ -82,7 +83,7 @@ ProbeSockets::Batch* ProbeSockets::batchWithRoom() {
     }
     socket.setSendBufferSize(bufferSize);
     socket.setRecvBufferSize(bufferSize);
-    batch.packet = packSearch(probeCommand);
+    batch.packet = packSearch(probeCommand, nextCommandSequence());
     batch.lastProbe = Clock::steady();
     return &batch;
 }

@@ -4,10 +4,9 @@
 
 namespace pelorus {
 
-std::string packSearch(int commandId) {
+std::string packSearch(int commandId, std::uint16_t sequence) {
     std::string packet;
-    SDKCommandParser::createCommand({.sequence = nextCommandSequence(), .commandId = std::uint32_t(commandId)}, {},
-                                    packet);
+    SDKCommandParser::createCommand({.sequence = sequence, .commandId = std::uint32_t(commandId)}, {}, packet);
     return packet;
 }
 

@@ -7,6 +7,7 @@
 
 #include "base/log/LogFolder.h"
 #include "base/text/Conversion.h"
+#include "pelorus/searcher/engine/InstalledConfig.h"
 
 namespace pelorus {
 namespace {
@@ -17,6 +18,12 @@ std::string ownConfigFolder() {
     if (const char* chosen = std::getenv("XDG_CONFIG_HOME"); chosen && *chosen) return chosen;
     const char* home = std::getenv("HOME");
     return std::string(home ? home : "") + "/.config";
+}
+
+/// The texts of the installed file: those of its language, else English ones.
+std::string installedText(const std::string& section, std::string_view key) {
+    static const quenor::IniFile installed = quenor::IniFile::ofText(installedConfig);
+    return installed.getText(section, key, installed.getText("UI_1", key));
 }
 
 }  // namespace
@@ -34,7 +41,8 @@ SearcherToolConfigReader::SearcherToolConfigReader(const std::string& path) : fi
 int SearcherToolConfigReader::readLanguage() const { return file_.getInt("LANGUAGE", "language", 1); }
 
 std::string SearcherToolConfigReader::readUIText(std::string_view key) const {
-    return file_.getText("UI_" + std::to_string(readLanguage()), key);
+    const std::string section = "UI_" + std::to_string(readLanguage());
+    return file_.getText(section, key, installedText(section, key));
 }
 
 bool SearcherToolConfigReader::readLogoSupport() const {

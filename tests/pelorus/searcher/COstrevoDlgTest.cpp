@@ -18,7 +18,7 @@ namespace {
 const QString success = "The device has taken its new settings.";
 const QString wrongLogin =
     "For Getting subnet mask and gateway,the device need to fill in the correct user name and password";
-const QString unreachable = "For Getting subnet mask and gateway,the device need to work in the same gateway.";
+const QString noDevice = "Choose a device in the list first.";
 
 /// How many changes of settings the devices behind cam0 have heard of.
 int countChanges() {
@@ -50,7 +50,7 @@ END)")) {
     window.clickDevice("NEW-2");
     EXPECT_TRUE(window.isBusy());
     ASSERT_TRUE(window.waitUntilIdle());
-    emit window.devices().horizontalHeader()->sectionClicked(1);
+    for (int click = 0; click < 2; ++click) emit window.devices().horizontalHeader()->sectionClicked(1);
     EXPECT_EQ(window.devices().item(0, 1)->text(), "REC");
     EXPECT_EQ(window.field("Device ID:").text(), "NEW-2") << "sorting chooses no other device";
     EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.130");
@@ -79,8 +79,7 @@ TEST(COstrevoDlgTest, AFailureIsToldAndNothingIsSentInVain) {
     if (!isInDeviceNetwork(R"(
         devices 0 <<END
             [{"id": "LOCKED", "ip": "10.1.0.130", "password": "another"},
-             {"id": "STUBBORN", "ip": "10.1.0.140", "script": ["32506 result=-8"]},
-             {"id": "GONE", "ip": "10.1.0.77"}]
+             {"id": "STUBBORN", "ip": "10.1.0.140", "script": ["32506 result=-8"]}]
 END)")) {
         return;
     }
@@ -88,33 +87,110 @@ END)")) {
     window.type("Password:", "secret");
     window.type("Device IP:", "10.1.0.150");
     window.press("Motify");
-    EXPECT_EQ(window.takeMessage(), unreachable) << "no device is chosen";
+    EXPECT_EQ(window.takeMessage(), noDevice);
     window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(3));
+    ASSERT_TRUE(window.waitForDevices(2));
 
     window.clickDevice("LOCKED");
-    EXPECT_EQ(window.takeMessage(), wrongLogin);
-    EXPECT_EQ(window.field("Device ID:").text(), "");
+    EXPECT_TRUE(window.takeMessage().startsWith(wrongLogin));
+    EXPECT_EQ(window.field("Device ID:").text(), "LOCKED");
     EXPECT_EQ(window.field("Subnet Mask:").text(), "255.255.255.0");
-    EXPECT_EQ(window.field("Default Gateway:").text(), "192.168.0.1");
+    window.type("Default Gateway:", "10.1.0.1");
     window.press("Motify");
-    EXPECT_EQ(window.takeMessage(), "Please enter the device IP.");
+    const QString question = window.answerMessage("No");
+    EXPECT_TRUE(question.contains("Subnet Mask: 255.255.255.0")) << "it is only proposed";
+    EXPECT_FALSE(question.contains("Gateway")) << "the user has typed it";
     window.type("Device IP:", "10.1.0.256");
     window.press("Motify");
     EXPECT_FALSE(window.isBusy());
     EXPECT_TRUE(window.field("Device IP:").hasSelectedText());
+
+    window.type("Password:", "another");
+    QTest::keyClick(&window.field("Password:"), Qt::Key_Return);
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "192.0.2.53") << "read with the right password";
+
+    window.type("Device IP:", "10.1.0.140");
+    window.type("Subnet Mask:", "255.255.255.0");
+    window.press("Motify");
+    EXPECT_TRUE(window.answerMessage("No").contains("STUBBORN")) << "it has this address";
+    window.type("Subnet Mask:", "1.2.3.4");
+    window.press("Motify");
+    EXPECT_TRUE(window.answerMessage("No").contains("1.2.3.4"));
+    window.clickDevice("STUBBORN");
+    EXPECT_TRUE(window.takeMessage().startsWith(wrongLogin));
+    window.press("Clean All");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), noDevice);
     EXPECT_EQ(countChanges(), 0);
 
+    window.press("Stop");
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(2));
+    window.type("Password:", "secret");
     window.clickDevice("STUBBORN");
     ASSERT_TRUE(window.waitUntilIdle());
     window.type("Device IP:", "10.1.0.141");
     window.press("Motify");
-    EXPECT_EQ(window.takeMessage(), unreachable);
+    const QString refusal = window.takeMessage();
+    EXPECT_TRUE(refusal.startsWith("The device's settings could not be changed.") && refusal.contains("-8"));
     EXPECT_EQ(window.row("STUBBORN")[3], "10.1.0.140");
+}
 
-    quenor::Settings::instance().passwordFieldKey.clear();
-    window.clickDevice("GONE");
-    EXPECT_TRUE(window.takeMessage().contains("CipherKey"));
+TEST(COstrevoDlgTest, ADeviceWithDhcpKeepsItWhenSomethingElseChanges) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "CAM", "ip": "10.1.0.130"}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.type("Password:", "secret");
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(1));
+    auto& automatic = *window.widget().findChildren<QRadioButton*>().first();
+    window.clickDevice("CAM");
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_FALSE(automatic.isChecked());
+    automatic.click();
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), success);
+    for (const char* dns : {"10.1.0.7", "10.1.0.8"}) {
+        window.press("Clean All");
+        EXPECT_FALSE(automatic.isChecked()) << "nothing is known of the next device";
+        window.press("Stop");
+        window.press("Start");
+        ASSERT_TRUE(window.waitForDevices(1));
+        window.clickDevice("CAM");
+        ASSERT_TRUE(window.waitUntilIdle());
+        EXPECT_TRUE(automatic.isChecked());
+        window.type("Preferred DNS Server:", dns);
+        window.press("Motify");
+        EXPECT_EQ(window.takeMessage(), success);
+    }
+}
+
+TEST(COstrevoDlgTest, AKeyInTheFileCountsFromTheNextClickOn) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "CAM", "ip": "10.1.0.130"}]
+END)")) {
+        return;
+    }
+    const std::string key = quenor::Settings::instance().passwordFieldKey;
+    Window window("[DEFAULT]\nUserName=admin\nPassword=secret\n");
+    EXPECT_EQ(quenor::Settings::instance().passwordFieldKey, quenor::Settings().passwordFieldKey) << "the kit's own";
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(1));
+    window.clickDevice("CAM");
+    EXPECT_TRUE(window.takeMessage().startsWith(wrongLogin));
+    window.writeConfig("[DEFAULT]\nCipherKey=short\n");
+    window.clickDevice("CAM");
+    EXPECT_TRUE(window.takeMessage().contains("5 characters"));
+    window.writeConfig("[DEFAULT]\nCipherKey=" + key + "\n");
+    window.clickDevice("CAM");
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "192.0.2.53");
 }
 
 TEST(COstrevoDlgTest, TheWindowNeverWaitsForADevice) {

@@ -13,7 +13,7 @@ namespace pelorus {
 
 TEST(CUserInfoDlgTest, StaysOpenUntilBothAreGiven) {
     Window window;
-    CUserInfoDlg dialog(&window.widget());
+    CUserInfoDlg dialog(&window.widget(), SearcherToolConfigReader(sampleConfigPath()));
     dialog.setUserName("admin");
     dialog.open();
     QTest::keyClick(dialog.focusWidget(), Qt::Key_X);
@@ -27,7 +27,7 @@ TEST(CUserInfoDlgTest, StaysOpenUntilBothAreGiven) {
         box->close();
     });
     QTest::keyClick(&dialog, Qt::Key_Return);
-    EXPECT_EQ(complaint, "test");
+    EXPECT_EQ(complaint, "Please enter the password.");
     EXPECT_TRUE(dialog.isVisible());
     QTest::keyClicks(dialog.focusWidget(), "secret");
     EXPECT_EQ(dialog.getUserName(), "admin");

@@ -19,7 +19,7 @@ TEST(DeviceListTest, ADeviceThatIsFoundAgainKeepsItsRowAndShowsWhatHasChanged) {
     auto device = FoundDeviceInfo().setDeviceId("a").setControlPort(30001).setIp("10.0.0.9").setProductModel("C1");
     list.showDevice(device);
     list.showDevice(FoundDeviceInfo(device).setDeviceId("A").setIp("10.0.0.10"));
-    emit list.horizontalHeader()->sectionClicked(3);
+    for (int click = 0; click < 2; ++click) emit list.horizontalHeader()->sectionClicked(3);
     ASSERT_EQ(texts(0), QStringList({"2", "A", "30001", "10.0.0.10", "C1", ""}));
 
     device.setControlPort(8000).setIp("10.0.0.11").setProductModel("C2").setVersion(Version().setSoftwareVer("2.0"));

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QHeaderView>
+#include <QTest>
 
 #include "tests/pelorus/searcher/Window.h"
 
@@ -23,15 +24,32 @@ TEST(ListCtrlExTest, AClickOnAHeaderSortsAndMarksIt) {
     }
 
     click(1);
-    EXPECT_EQ(column(1), QStringList({"unknown", "1.2.3", "192.168.1.10", "192.168.1.9", "20.0.0.1"}));
-    EXPECT_EQ(title(1), "IP▼");
-    click(1);
     EXPECT_EQ(column(1), QStringList({"20.0.0.1", "192.168.1.9", "192.168.1.10", "1.2.3", "unknown"}));
     EXPECT_EQ(title(1), "IP▲");
+    click(1);
+    EXPECT_EQ(column(1), QStringList({"unknown", "1.2.3", "192.168.1.10", "192.168.1.9", "20.0.0.1"}));
+    EXPECT_EQ(title(1), "IP▼");
     click(0);
-    EXPECT_EQ(column(0), QStringList({"10", "11", "7", "8", "9"})) << "numbers are texts, and the direction stays";
+    EXPECT_EQ(column(0), QStringList({"7", "8", "9", "10", "11"})) << "another column begins upwards";
     EXPECT_EQ(title(0), "Name▲");
     EXPECT_EQ(title(1), "IP");
+}
+
+TEST(ListCtrlExTest, TheKeyboardBeginsAtTheFirstRow) {
+    const Window qt;
+    ListCtrlEx list({{"Name", 10}}, 5);
+    for (const char* name : {"a", "b", "c"}) list.addRow({name});
+    QList<int> chosen;
+    QObject::connect(&list, &ListCtrlEx::rowChosen, [&](int row) { chosen << row; });
+    list.setCurrentCell(0, 0, QItemSelectionModel::NoUpdate);  // as Tab leaves it
+    QTest::keyClick(&list, Qt::Key_Return);
+    QTest::keyClick(&list, Qt::Key_Down);
+    QTest::keyClick(&list, Qt::Key_Return);
+    list.clearSelection();
+    list.setCurrentCell(0, 0, QItemSelectionModel::NoUpdate);
+    QTest::keyClick(&list, Qt::Key_Down);
+    QTest::keyClick(&list, Qt::Key_Return);
+    EXPECT_EQ(chosen, QList<int>({0, 1, 0}));
 }
 
 }  // namespace pelorus

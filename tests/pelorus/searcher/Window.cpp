@@ -8,7 +8,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "tests/TempFolder.h"
+#include "base/Settings.h"
 
 namespace pelorus {
 namespace {
@@ -23,34 +23,35 @@ std::unique_ptr<QApplication> startQt() {
     return std::make_unique<QApplication>(count, arguments);
 }
 
-/// The sample configuration in that language.
-SearcherToolConfigReader readConfig(int language) {
+std::string sampleConfig(int language) {
     std::stringstream sample;
-    sample << std::ifstream(sampleConfigPath()).rdbuf();
-    const TempFolder folder;
-    std::ofstream(folder / "own.ini") << "[LANGUAGE]\nlanguage=" << language << '\n' << sample.str();
-    return SearcherToolConfigReader(folder / "own.ini");
+    sample << "[LANGUAGE]\nlanguage=" << language
+           << "\n[DEFAULT]\nCipherKey=" << quenor::Settings::instance().passwordFieldKey << '\n'
+           << std::ifstream(sampleConfigPath()).rdbuf();
+    return sample.str();
 }
 
 template <class Control>
 Control& visible(const QWidget& window, const QString& text) {
     for (Control* control : window.findChildren<Control*>()) {
-        if (control->isVisible() && plain(control->text()) == text) return *control;
+        if (control->isVisible() && withoutKeys(control->text()) == text) return *control;
     }
     throw std::runtime_error("nothing visible says " + text.toStdString());
 }
 
 }  // namespace
 
-QString plain(const QString& text) { return QString(text).remove('&'); }
-
 std::string sampleConfigPath() { return TEST_FOLDER "/../pelorus/searcher/config/SearcherToolConfig.ini"; }
 
-Window::Window(int language)
-    : application_(startQt()),
-      window_(std::make_unique<COstrevoDlg>(readConfig(language), QString::fromStdString(sampleConfigPath()))) {
+Window::Window(int language) : Window(sampleConfig(language)) {}
+
+Window::Window(const std::string& configuration) : application_(startQt()) {
+    writeConfig(configuration);
+    window_ = std::make_unique<COstrevoDlg>(QString::fromStdString(folder_ / "own.ini"));
     window_->show();
 }
+
+void Window::writeConfig(const std::string& text) const { std::ofstream(folder_ / "own.ini") << text; }
 
 QPushButton& Window::button(const QString& text) { return visible<QPushButton>(*window_, text); }
 
@@ -94,13 +95,17 @@ bool Window::waitUntilIdle() {
     return QTest::qWaitFor([&] { return !isBusy(); }, waitMs);
 }
 
-QString Window::takeMessage() {
+QString Window::answerMessage(const QString& buttonText) {
     const auto findBox = [] { return qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); };
     if (!QTest::qWaitFor([&] { return findBox() != nullptr; }, waitMs)) return "";
     QMessageBox* box = findBox();
     const QString text = box->text();
     EXPECT_EQ(box->windowTitle(), window_->windowTitle());
-    QTest::keyClick(box, Qt::Key_Return);
+    if (buttonText.isEmpty()) {
+        QTest::keyClick(box, Qt::Key_Return);
+    } else {
+        QTest::mouseClick(&visible<QPushButton>(*box, buttonText), Qt::LeftButton);
+    }
     return text;
 }
 

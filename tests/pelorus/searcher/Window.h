@@ -8,14 +8,20 @@
 #include <string>
 
 #include "pelorus/searcher/COstrevoDlg.h"
+#include "tests/TempFolder.h"
 
 namespace pelorus {
 
 /// The program's window without a display, used as a person would: by the texts beside and on its controls.
 class Window {
 public:
-    /// With the installed configuration.
+    /// With the installed configuration in that language, and the devices' present key in it.
     explicit Window(int language = 1);
+    /// With this configuration.
+    explicit Window(const std::string& configuration);
+
+    /// Writes another one in its place.
+    void writeConfig(const std::string& text) const;
 
     COstrevoDlg& widget() { return *window_; }
     /// Closes the window and ends everything that it does.
@@ -38,17 +44,17 @@ public:
     bool isBusy() { return !button("Motify").isEnabled(); }
     bool waitUntilIdle();
     /// The text of the next message box, which is then closed; empty when none appears.
-    QString takeMessage();
+    QString takeMessage() { return answerMessage(""); }
+    /// The same, by a click on this button.
+    QString answerMessage(const QString& buttonText);
 
 private:
     QTableWidgetItem* cell(const QString& deviceId);
 
+    const TempFolder folder_;
     const std::unique_ptr<QApplication> application_;
     std::unique_ptr<COstrevoDlg> window_;
 };
-
-/// A text as it is seen, without the marks of its keys.
-QString plain(const QString& text);
 
 std::string sampleConfigPath();
 

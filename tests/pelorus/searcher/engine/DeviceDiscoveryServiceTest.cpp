@@ -4,8 +4,10 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <fstream>
 
 #include "pelorus/searcher/engine/CMSDeviceModifyer.h"
+#include "platform/Process.h"
 #include "tests/pelorus/searcher/engine/DeviceNetwork.h"
 #include "tests/pelorus/searcher/engine/FoundDevices.h"
 
@@ -51,6 +53,48 @@ TEST(DeviceDiscoveryServiceTest, FindsDevicesBehindEveryAdapterHoweverTheyAnswer
     service.setDeviceFilterFlag(false);
     ASSERT_EQ(service.start(), 0);
     EXPECT_GE(found.take(10).size(), 10u) << "every answer counts";
+}
+
+TEST(DeviceDiscoveryServiceTest, GoesOnFromTheComputersNewAddress) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "CAM", "ip": "10.1.0.130", "unicast": true}]
+END)")) {
+        return;
+    }
+    FoundDevices found;
+    DeviceDiscoveryService service;
+    service.setDeviceDiscoveryListener(&found);
+    service.setAdapterNames({"cam0"});
+    service.setSearchInterval(1);
+    ASSERT_EQ(service.start(), 0);
+    EXPECT_EQ(found.take(1).size(), 1U);
+    ASSERT_EQ(quenor::runProgram("ip", {"address", "flush", "dev", "cam0"}), 0);
+    while (!found.take(1, std::chrono::seconds(2)).empty()) continue;
+    ASSERT_EQ(quenor::runProgram("ip", {"address", "add", "10.1.0.7/24", "dev", "cam0"}), 0);
+    EXPECT_EQ(found.take(1).size(), 1U);
+}
+
+TEST(DeviceDiscoveryServiceTest, EachQuestionHasTheSequenceNumberZero) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "CAM", "ip": "10.1.0.130"}]
+END)")) {
+        return;
+    }
+    FoundDevices found;
+    DeviceDiscoveryService service;
+    service.setDeviceDiscoveryListener(&found);
+    service.setAdapterNames({"cam0"});
+    service.setSearchInterval(1);
+    ASSERT_EQ(service.start(), 0);
+    EXPECT_EQ(found.take(2).size(), 2U);
+    std::ifstream log("/run/log0");
+    int questions = 0;
+    for (std::string line; std::getline(log, line); ++questions) {
+        EXPECT_NE(line.find("\"command\": 30539, \"session\": 0, \"sequence\": 0,"), std::string::npos) << line;
+    }
+    EXPECT_GE(questions, 2);
 }
 
 TEST(DeviceDiscoveryServiceTest, JunkOnThePortChangesNothing) {

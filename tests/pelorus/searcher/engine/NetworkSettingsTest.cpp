@@ -1,6 +1,5 @@
 #include "pelorus/searcher/engine/NetworkSettings.h"
 
-#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -17,7 +16,6 @@
 
 using namespace std::chrono_literals;
 using std::chrono::steady_clock;
-using testing::HasSubstr;
 
 namespace pelorus {
 namespace {
@@ -126,7 +124,7 @@ END)")) {
     search(2);
     const Outcome refused = change("REC-2", "10.1.0.142");
     EXPECT_NE(refused.result, 0);
-    EXPECT_THAT(refused.hint, HasSubstr("Another device"));
+    EXPECT_EQ(refused.hint, "msg_AnotherDevice");
     EXPECT_EQ(countWrites("REC-1", "tcp"), 0);
 
     for (const auto& [id, address] : {std::pair("REC-1", "10.1.0.141"), std::pair("REC-2", "10.1.0.142")}) {
@@ -142,6 +140,36 @@ END)")) {
     EXPECT_EQ(devices_["REC-2"].getIp(), "10.1.0.142");
 }
 
+TEST_F(NetworkSettingsTest, ARefusalOfAnotherDeviceDoesNotHideTheSuccess) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "EAGER", "ip": "10.1.0.130", "script": ["32506 result=-502"]},
+             {"id": "RIGHT", "ip": "10.1.0.140", "script": ["32506 delay=700"]}]
+END)")) {
+        return;
+    }
+    search(2);
+    const Outcome outcome = change("RIGHT", "10.1.0.141");
+    EXPECT_EQ(outcome.result, 0) << outcome.hint;
+    EXPECT_FALSE(outcome.overSession);
+}
+
+TEST_F(NetworkSettingsTest, ADeviceOfAnotherNetworkCanBeChangedThoughNotRead) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "FOREIGN", "ip": "192.168.88.5"}, {"id": "REC", "ip": "192.168.88.6", "type": 5},
+             {"id": "GONE", "ip": "10.1.0.77"}]
+END)")) {
+        return;
+    }
+    search(3);
+    EXPECT_EQ(read("FOREIGN").hint, "msg_ReadOtherNetwork");
+    EXPECT_EQ(read("REC").hint, "msg_ReadFail") << "it changes over a session only";
+    EXPECT_EQ(change("REC", "10.1.0.150").hint, "msg_NoAnswer");
+    EXPECT_EQ(read("GONE").hint, "msg_ReadFail") << "it should be here";
+    EXPECT_EQ(change("FOREIGN", "10.1.0.150").result, 0);
+}
+
 TEST_F(NetworkSettingsTest, AFailureSaysWhatItIs) {
     if (!isInDeviceNetwork(R"(
         devices 0 <<END
@@ -151,24 +179,23 @@ END)")) {
         return;
     }
     search(3);
-    const std::string wrongLogin = "fill in the correct user name and password";
-    const std::string gateway = "in the same gateway";
-    EXPECT_THAT(read("LOCKED").hint, HasSubstr(wrongLogin));
-    EXPECT_THAT(change("LOCKED", "10.1.0.131").hint, HasSubstr(wrongLogin));
-    EXPECT_THAT(change("HIDDEN", "10.1.0.151").hint, HasSubstr(wrongLogin)) << "OTHER answers at its address";
+    EXPECT_EQ(read("LOCKED").hint, "msg_ReadWrongLogin");
+    EXPECT_EQ(change("LOCKED", "10.1.0.131").hint, "msg_WrongLogin");
+    EXPECT_EQ(change("HIDDEN", "10.1.0.151").hint, "msg_WrongLogin") << "OTHER answers at its address";
 
     const Outcome refused = change("OTHER", "no address");
     EXPECT_EQ(refused.result, -8);
-    EXPECT_THAT(refused.hint, HasSubstr(gateway));
+    EXPECT_EQ(refused.hint, "msg_Refused");
+    EXPECT_FALSE(refused.wrongLogin);
     EXPECT_EQ(refused.device, devices_["OTHER"]);
 
     const int written = countWrites("OTHER", "group");
-    EXPECT_THAT(change("nobody", "10.1.0.151").hint, HasSubstr(gateway));
-    const std::string key = std::exchange(quenor::Settings::instance().passwordFieldKey, "");
-    EXPECT_THAT(read("OTHER").hint, HasSubstr("cipher key"));
-    EXPECT_THAT(change("OTHER", "10.1.0.151").hint, HasSubstr("cipher key"));
+    EXPECT_NE(change("nobody", "10.1.0.151").hint, "");
+    const std::string key = std::exchange(quenor::Settings::instance().passwordFieldKey, "too short");
+    EXPECT_EQ(read("OTHER").hint, "msg_KeyLength");
+    EXPECT_EQ(change("OTHER", "10.1.0.151").hint, "msg_KeyLength");
     account_ = User();
-    EXPECT_THAT(read("LOCKED").hint, HasSubstr("cipher key")) << "no login is right without one";
+    EXPECT_EQ(read("LOCKED").hint, "msg_KeyLength") << "no login is right without one";
     quenor::Settings::instance().passwordFieldKey = key;
     EXPECT_EQ(countWrites("OTHER", "group"), written);
 }

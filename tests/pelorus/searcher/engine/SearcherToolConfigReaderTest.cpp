@@ -28,7 +28,21 @@ TEST_F(SearcherToolConfigReaderTest, ChoosesTheTextsOfTheLanguage) {
     const std::string texts = "[UI_1]\nlabel_DeviceIP=Device IP:\n[UI_2]\nlabel_DeviceIP=设备 IP:\n";
     EXPECT_EQ(read(texts).readUIText("label_DeviceIP"), "Device IP:");
     EXPECT_EQ(read(texts + "[LANGUAGE]\nlanguage=2\n").readUIText("LABEL_DEVICEIP"), "设备 IP:");
-    EXPECT_EQ(read(texts + "[LANGUAGE]\nlanguage=3\n").readUIText("label_DeviceIP"), "");
+}
+
+TEST_F(SearcherToolConfigReaderTest, AMissingTextIsThatOfTheInstalledFile) {
+    EXPECT_EQ(read("[LANGUAGE]\nlanguage=2\n").readUIText("label_DeviceIP"), "设备 IP(&I):");
+    EXPECT_EQ(read("[LANGUAGE]\nlanguage=3\n").readUIText("label_DeviceIP"), "Device &IP:");
+    EXPECT_EQ(read("[UI_1]\nlabel_DeviceIP=\n").readUIText("label_DeviceIP"), "") << "somebody wants it so";
+
+    const SearcherToolConfigReader missing(folder_ / "missing.ini");
+    EXPECT_FALSE(missing.isReadable());
+    EXPECT_EQ(missing.readUIText("label_DeviceIP"), "Device &IP:");
+    for (const std::string& useless : {std::string(), std::string(4096, '\0'), std::string("\x89PNG\r\n\x1a\n")}) {
+        const auto config = read(useless);
+        EXPECT_TRUE(config.isReadable() && config.isEmpty());
+        EXPECT_EQ(config.readUIText("label_DeviceIP"), "Device &IP:");
+    }
 }
 
 TEST_F(SearcherToolConfigReaderTest, ReadsTheProposedValues) {
