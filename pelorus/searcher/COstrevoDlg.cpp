@@ -179,7 +179,7 @@ void COstrevoDlg::askUserInfo() {
 void COstrevoDlg::showDeviceNetwork(const Outcome& outcome) {
     if (outcome.result == 0) return pane_->showNetwork(outcome.network);
     pane_->showProposedNetwork();
-    if (outcome.wrongLogin) pane_->askPassword();
+    outcome.wrongLogin ? pane_->askPassword() : pane_->askAddress();
     showFailure(explain(outcome.hint, outcome.result), text("msg_Proposals"));
 }
 
@@ -195,7 +195,7 @@ void COstrevoDlg::motify() {
 QStringList COstrevoDlg::findDoubts() const {
     QStringList doubts;
     const QStringList proposals = pane_->getProposals();
-    if (!proposals.isEmpty()) doubts << text("msg_SendsProposals", {proposals.join('\n')});
+    if (!proposals.isEmpty()) doubts << text("msg_SendsProposals") + '\n' + proposals.join('\n');
     const HostNetwork wanted = pane_->fillHostNetworkFromPane();
     if (wanted.getDHCP()) return doubts;
     for (const auto& [key, value] : findAddressDoubts(wanted)) doubts << text(key, {QString::fromStdString(value)});

@@ -177,9 +177,9 @@ void DevicePane::setAccount(const User& account) {
     password_->setText(QString::fromStdString(account.getPassword()));
 }
 
-void DevicePane::askPassword() {
-    password_->setFocus();
-    password_->selectAll();
+void DevicePane::ask(QLineEdit* field) {
+    field->setFocus();
+    field->selectAll();
 }
 
 void DevicePane::setBusy(bool busy) {

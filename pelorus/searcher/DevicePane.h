@@ -34,8 +34,9 @@ public:
 
     User getAccount() const;
     void setAccount(const User& account);
-    /// What is typed next is another password.
-    void askPassword();
+    /// What is typed next is another password, or another address for the device.
+    void askPassword() { ask(password_); }
+    void askAddress() { ask(deviceIp_); }
 
     /// While it is busy nothing can be typed.
     void setBusy(bool busy);
@@ -56,6 +57,7 @@ private:
     void showNetwork(const HostNetwork& network, bool isProposal);
     void layOut(const SearcherToolConfigReader& config);
     void chooseFixedAddress(bool fixed);
+    static void ask(QLineEdit* field);
 
     const SearcherToolConfigReader config_;
     const HostNetwork proposed_;
