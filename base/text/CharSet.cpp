@@ -44,7 +44,7 @@ std::u32string charactersOf(std::wstring_view wide) { return {wide.begin(), wide
 
 }  // namespace
 
-std::atomic<int> CharSet::m_nCharSetType{0};
+std::atomic<int> CharSet::m_nCharSetType{1};
 
 void CharSet::setCharSet(int type) { m_nCharSetType = type; }
 int CharSet::getCharSet() { return m_nCharSetType; }
@@ -65,6 +65,19 @@ std::string utf8ToDbcs(std::string_view text) { return encodeText(dbcs, decodeTe
 
 std::string gb2312ToUtf8(std::string_view text) { return isValidUtf8(text) ? std::string(text) : dbcsToUtf8(text); }
 std::string utf8ToGb2312(std::string_view text) { return checkUtf8(text) == 1 ? utf8ToDbcs(text) : std::string(text); }
+
+std::string cutText(std::string_view text, std::size_t length) {
+    if (text.size() <= length) return std::string(text);
+    const bool isUtf8 = CharSet::getCharSet() != 0;
+    for (std::size_t end = 0;;) {
+        const std::string_view rest = text.substr(end);
+        const std::size_t letter = isUtf8 ? std::max<std::size_t>(sequenceLength(rest), 1)
+                                   : static_cast<unsigned char>(rest.front()) > 0x80 ? 2
+                                                                                     : 1;
+        if (end + letter > length) return std::string(text.substr(0, end));
+        end += letter;
+    }
+}
 
 const char* charSetName(int set) {
     switch (set) {

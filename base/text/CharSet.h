@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -9,8 +10,8 @@
 
 namespace quenor {
 
-/// Says in which character set an application gives and takes texts: 0, the default, is code page 936 (GBK), any other
-/// value UTF-8, in which devices speak.
+/// Says in which character set an application gives and takes texts: 1, the default, is UTF-8, in which devices speak,
+/// and 0 is code page 936 (GBK). The older commands tell it to the device.
 class VEXCORE_API CharSet {
 public:
     static void setCharSet(int type);
@@ -31,6 +32,9 @@ std::string utf8ToDbcs(std::string_view text);
 /// The same for a text of unknown origin: one that is already in the wanted form stays as it is.
 std::string gb2312ToUtf8(std::string_view text);
 std::string utf8ToGb2312(std::string_view text);
+
+/// The beginning of an application's text, at most that many bytes long. It ends at a whole letter.
+std::string cutText(std::string_view text, std::size_t length);
 
 /// Character sets by number: 0 "gb2312", 1 "utf-8", 3 "utf-16", any other "gbk".
 const char* charSetName(int set);

@@ -38,7 +38,7 @@ void appendEscaped(std::string& text, std::string_view value) {
 
 void XmlTextWriter::attribute(std::string_view name, std::string_view value) {
     text_.append(" ").append(name).append("=\"");
-    if (isValidUtf8(value)) {
+    if (texts_ == Texts::asTheyAre || isValidUtf8(value)) {
         appendEscaped(text_, value);
     } else {
         // One such byte could make the whole text unreadable. Old settings are kept in code page 936.

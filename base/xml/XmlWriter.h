@@ -20,6 +20,11 @@ public:
 /// Writes text as XmlDocument::print gives it, without building a tree first.
 class XmlTextWriter : public XmlWriter {
 public:
+    enum class Texts { toUtf8, asTheyAre };
+
+    /// Texts in code page 936 become UTF-8, unless the reader is told the character set by other means.
+    explicit XmlTextWriter(Texts texts = Texts::toUtf8) : texts_(texts) {}
+
     void attribute(std::string_view name, std::string_view value) override;
     void open(std::string_view name) override;
     void close() override;
@@ -29,6 +34,7 @@ public:
 private:
     void endStartTag();
 
+    const Texts texts_;
     std::string text_;
     std::vector<std::string> open_;
     bool inStartTag_ = false;

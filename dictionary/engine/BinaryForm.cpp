@@ -1,8 +1,10 @@
 #include "dictionary/engine/BinaryForm.h"
 
 #include <algorithm>
+#include <cmath>
 #include <concepts>
 #include <cstdint>
+#include <limits>
 #include <span>
 #include <string>
 
@@ -11,42 +13,140 @@
 namespace quenor {
 namespace {
 
-bool isWholeNumber(Kind kind) { return kind <= Kind::u64; }
+/// 2.3 travels as 230, though a hundred times the nearest float is a little less; 2.345 loses what lies behind.
+template <std::floating_point Number>
+std::int32_t multiplied(Number value, int times) {
+    const double exact = static_cast<double>(value) * times;
+    const double near = std::round(exact);
+    const double whole = static_cast<Number>(near / times) == value ? near : std::trunc(exact);
+    constexpr double most = std::numeric_limits<std::int32_t>::max();
+    return std::isnan(whole) ? 0 : static_cast<std::int32_t>(std::clamp(whole, -most - 1, most));
+}
 
-bool writeField(const void* value, const Field& field, ByteWriter& out) {
-    if (field.kind == Kind::record) return writeBinary(value, *field.form, out);
-    if (field.kind == Kind::records) return writeBinaryList(value, *field.list, *field.form, out);
-    if (field.kind == Kind::text && field.width > 0) {
-        out.writeText(*static_cast<const std::string*>(value), field.width - 1u);
-        return true;
+void writeText(const std::string& text, const Field& field, ByteWriter& out) {
+    if (field.counted) {
+        out.writeCounted(text);
+    } else {
+        out.writeText(text, field.width - 1u);
     }
-    if (!isWholeNumber(field.kind)) return false;
-    withType(field.kind, [&]<class Value>(Value) {
-        if constexpr (std::integral<Value>) out.write(*static_cast<const Value*>(value));
-    });
+}
+
+bool readText(ByteReader& in, const Field& field, std::string& text) {
+    if (!field.counted) return in.readText(field.width - 1u, text);
+    std::string read;
+    if (!in.readCounted(read)) return false;
+    read.resize(std::min(read.find('\0'), read.size()));
+    if (field.width > 0 && read.size() >= field.width) return false;
+    text = std::move(read);
     return true;
 }
 
-bool readField(ByteReader& in, const Field& field, void* value) {
-    if (field.kind == Kind::record) return readBinary(in, *field.form, value);
-    if (field.kind == Kind::records) return readBinaryList(in, *field.list, *field.form, value);
-    if (field.kind == Kind::text && field.width > 0) {
-        return in.readText(field.width - 1u, *static_cast<std::string*>(value));
+template <class Value>
+void writeValue(const Value& value, const Field& field, ByteWriter& out) {
+    if constexpr (std::integral<Value>) {
+        out.write(value);
+    } else if constexpr (std::floating_point<Value>) {
+        out.write(multiplied(value, field.times));
+    } else {
+        writeText(value, field, out);
     }
-    bool read = false;
-    if (!isWholeNumber(field.kind)) return read;
-    withType(field.kind, [&]<class Value>(Value) {
-        if constexpr (std::integral<Value>) read = in.read(*static_cast<Value*>(value));
+}
+
+template <class Value>
+bool readValue(ByteReader& in, const Field& field, Value& value) {
+    if constexpr (std::integral<Value>) {
+        return in.read(value);
+    } else if constexpr (std::floating_point<Value>) {
+        std::int32_t number = 0;
+        if (!in.read(number)) return false;
+        value = static_cast<Value>(static_cast<double>(number) / field.times);
+        return true;
+    } else {
+        return readText(in, field, value);
+    }
+}
+
+/// A 32-bit count and the items.
+void writeValues(const void* list, const Field& field, ByteWriter& out) {
+    withType(field.item, [&]<class Value>(Value) {
+        const auto& values = *static_cast<const std::vector<Value>*>(list);
+        out.write(static_cast<std::uint32_t>(values.size()));
+        for (const Value& value : values) writeValue(value, field, out);
+    });
+}
+
+bool readValues(ByteReader& in, const Field& field, void* list) {
+    std::uint32_t count = 0;
+    if (!in.read(count) || count > in.left()) return false;  // no item is without a byte
+    bool read = true;
+    withType(field.item, [&]<class Value>(Value) {
+        auto& values = *static_cast<std::vector<Value>*>(list);
+        values.clear();
+        for (; read && count > 0; --count) {
+            Value value{};
+            read = readValue(in, field, value);
+            if (read) values.push_back(std::move(value));
+        }
     });
     return read;
+}
+
+/// The length and as many bytes as the field can have.
+void writeBytes(const std::string& bytes, const Field& field, ByteWriter& out) {
+    out.write(static_cast<std::int32_t>(bytes.size())).writeText(bytes, field.width);
+}
+
+bool readBytes(ByteReader& in, const Field& field, std::string& bytes) {
+    std::int32_t length = 0;
+    if (!in.read(length) || length < 0 || length > field.width || !in.readBytes(field.width, bytes)) return false;
+    bytes.resize(static_cast<std::size_t>(length));
+    return true;
+}
+
+bool writeField(const void* value, const Field& field, ByteWriter& out) {
+    switch (field.kind) {
+        case Kind::record:
+            return writeBinary(value, *field.form, out);
+        case Kind::records:
+            return writeBinaryList(value, *field.list, *field.form, out);
+        case Kind::values:
+            writeValues(value, field, out);
+            return true;
+        case Kind::bytes:
+            writeBytes(*static_cast<const std::string*>(value), field, out);
+            return true;
+        default:
+            withType(field.kind,
+                     [&]<class Value>(Value) { writeValue(*static_cast<const Value*>(value), field, out); });
+            return true;
+    }
+}
+
+bool readField(ByteReader& in, const Field& field, void* value) {
+    switch (field.kind) {
+        case Kind::record:
+            return readBinary(in, *field.form, value);
+        case Kind::records:
+            return readBinaryList(in, *field.list, *field.form, value);
+        case Kind::values:
+            return readValues(in, field, value);
+        case Kind::bytes:
+            return readBytes(in, field, *static_cast<std::string*>(value));
+        default: {
+            bool read = false;
+            withType(field.kind, [&]<class Value>(Value) { read = readValue(in, field, *static_cast<Value*>(value)); });
+            return read;
+        }
+    }
 }
 
 }  // namespace
 
 bool writeBinary(const void* record, const Form& form, ByteWriter& out) {
-    if (form.base && !writeBinary(record, *form.base, out)) return false;
-    const std::span fields(form.fields, form.fieldCount);
-    return std::ranges::all_of(fields, [&](const Field& field) { return writeField(field.in(record), field, out); });
+    if (form.writeBody) return form.writeBody(record, out);
+    const std::span body(form.body, form.bodyCount);
+    return form.body &&
+           std::ranges::all_of(body, [&](const Field& field) { return writeField(field.in(record), field, out); });
 }
 
 bool writeBinaryList(const void* list, const ListAccess& access, const Form& form, ByteWriter& out) {
@@ -59,9 +159,10 @@ bool writeBinaryList(const void* list, const ListAccess& access, const Form& for
 }
 
 bool readBinary(ByteReader& in, const Form& form, void* record) {
-    if (form.base && !readBinary(in, *form.base, record)) return false;
-    const std::span fields(form.fields, form.fieldCount);
-    return std::ranges::all_of(fields, [&](const Field& field) { return readField(in, field, field.in(record)); });
+    if (form.readBody) return form.readBody(in, record);
+    const std::span body(form.body, form.bodyCount);
+    return form.body &&
+           std::ranges::all_of(body, [&](const Field& field) { return readField(in, field, field.in(record)); });
 }
 
 bool readBinaryList(ByteReader& in, const ListAccess& access, const Form& form, void* list) {

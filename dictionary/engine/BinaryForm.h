@@ -8,8 +8,8 @@
 
 namespace quenor {
 
-/// Writes the binary body of a struct: its fields in order with nothing between them, numbers in network order, a text
-/// in as many bytes as it can have, a list as a 32-bit count and its items. False when a field has no such form.
+/// Writes the binary body of a struct: the fields of its body with nothing between them, numbers in network order, a
+/// text in as many bytes as it can have, a list as a 32-bit count and its items. False when it has no such form.
 bool writeBinary(const void* record, const Form& form, ByteWriter& out);
 bool writeBinaryList(const void* list, const ListAccess& access, const Form& form, ByteWriter& out);
 

@@ -10,6 +10,8 @@
 namespace quenor {
 
 struct Form;
+class ByteReader;
+class ByteWriter;
 
 /// How a field is held in memory; the travelling forms follow from it.
 enum class Kind : std::uint8_t {
@@ -24,7 +26,9 @@ enum class Kind : std::uint8_t {
     u64,
     f32,
     f64,
+    time,  ///< seconds in a u32; in XML 14 digits from the year to the second
     text,
+    bytes,     ///< raw bytes, at most width: an attribute and its length in XML
     record,    ///< another struct, by value
     records,   ///< a vector of structs
     values,    ///< a vector of numbers or texts
@@ -60,18 +64,26 @@ struct Field {
     const char* name;    ///< in the XML
     std::size_t offset;  ///< from the start of the struct
     Kind kind;
-    Kind item = Kind::i32;             ///< of values, valueSet and csv
-    const Form* form = nullptr;        ///< of record and records
-    const ListAccess* list = nullptr;  ///< of records
-    std::uint16_t width = 0;           ///< of a text: its longest and a closing zero; 0 is any length
-    bool cut = false;                  ///< a longer text loses its end, else it is refused
-    std::int16_t absent = 0;           ///< the number when the attribute is missing
+    Kind item = Kind::i32;                ///< of values, valueSet and csv
+    const Form* form = nullptr;           ///< of record and records
+    const ListAccess* list = nullptr;     ///< of records
+    const char* itemName = nullptr;       ///< of a list's elements, where it isn't the usual one
+    const char* itemAttribute = nullptr;  ///< of values: the attribute that holds one, where it isn't the item's name
+    std::uint16_t width = 0;   ///< of a text: its longest and a closing zero; 0 is any length. Of bytes: the most
+    bool cut = false;          ///< a longer text loses its end, else it is refused
+    std::int16_t absent = 0;   ///< the number when the attribute is missing
+    bool keepsAbsent = false;  ///< a missing attribute leaves the start value
     bool required = false;
     bool inXml = true;
+    std::int16_t times = 0;        ///< a fraction travels in a binary body as so many times its value
+    bool counted = false;          ///< a text travels in a binary body behind its length
     const char* parent = nullptr;  ///< the attribute stands in this child element ("Region" or "Region/Edge")
+    bool optional = false;         ///< an empty text has no attribute
 
     const void* in(const void* record) const { return static_cast<const char*>(record) + offset; }
     void* in(void* record) const { return static_cast<char*>(record) + offset; }
+    /// Its items or fields stand in the struct's own element.
+    bool isHere() const { return name[0] == '.'; }
 };
 
 /// What the engine knows of a struct. Produced from its entry, one constant for each struct.
@@ -84,10 +96,14 @@ struct Form {
     const Form* base;  ///< its fields come first, on the same element
     const Field* fields;
     std::size_t fieldCount;
-    bool namedItems = false;  ///< a list takes only the elements of that name, else every child
-    // A struct whose XML is written by hand has these two instead of fields.
+    bool namedItems = false;      ///< a list takes only the elements of that name, else every child
+    const Field* body = nullptr;  ///< what its binary body holds; without it there is no such form
+    std::size_t bodyCount = 0;
+    // What is written by hand stands in place of the tables.
     void (*toXml)(const void* record, XmlWriter& out) = nullptr;
     bool (*fromXml)(XmlElement element, void* record) = nullptr;
+    bool (*writeBody)(const void* record, ByteWriter& out) = nullptr;
+    bool (*readBody)(ByteReader& in, void* record) = nullptr;
 };
 
 }  // namespace quenor

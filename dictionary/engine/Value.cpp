@@ -1,12 +1,16 @@
 #include "dictionary/engine/Value.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cstdio>
 #include <limits>
+#include <optional>
 #include <set>
 #include <string_view>
 #include <type_traits>
 #include <vector>
 
+#include "base/text/CharSet.h"
 #include "base/text/Numbers.h"
 
 namespace quenor {
@@ -22,6 +26,38 @@ std::string toText(Number value) {
     } else {
         return std::to_string(value);
     }
+}
+
+/// Seconds as "20100101000000", in the clock that they count in.
+std::string secondsToDigits(std::uint32_t seconds) {
+    const std::chrono::sys_seconds time{std::chrono::seconds(seconds)};
+    const auto day = std::chrono::floor<std::chrono::days>(time);
+    const std::chrono::year_month_day date(day);
+    const std::chrono::hh_mm_ss clock(time - day);
+    char digits[24];
+    std::snprintf(digits, sizeof digits, "%04d%02u%02u%02d%02d%02d", static_cast<int>(date.year()),
+                  static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
+                  static_cast<int>(clock.hours().count()), static_cast<int>(clock.minutes().count()),
+                  static_cast<int>(clock.seconds().count()));
+    return digits;
+}
+
+/// Nothing for what is no time; all zeros are 0.
+std::optional<std::uint32_t> digitsToSeconds(std::string_view text) {
+    if (text.size() < 14 || text.find_first_not_of("0123456789") < 14) return {};
+    const auto part = [text](std::size_t from, std::size_t length) {
+        return leadingInt(std::string(text.substr(from, length)));
+    };
+    if (text.substr(0, 14).find_first_not_of('0') == std::string_view::npos) return 0;
+    const std::chrono::year_month_day date(std::chrono::year(part(0, 4)),
+                                           std::chrono::month(static_cast<unsigned>(part(4, 2))),
+                                           std::chrono::day(static_cast<unsigned>(part(6, 2))));
+    const int hour = part(8, 2), minute = part(10, 2), second = part(12, 2);
+    if (!date.ok() || hour > 23 || minute > 59 || second > 60) return {};
+    const std::int64_t seconds = std::chrono::seconds(std::chrono::sys_days(date).time_since_epoch()).count() +
+                                 hour * 3600 + minute * 60 + second;
+    if (seconds < 0 || seconds > std::numeric_limits<std::uint32_t>::max()) return {};
+    return static_cast<std::uint32_t>(seconds);
 }
 
 bool isWord(std::string_view text, std::string_view word) {
@@ -75,6 +111,7 @@ std::vector<Value> split(std::string_view text) {
 }  // namespace
 
 std::string valueToText(const void* value, const Field& field) {
+    if (field.kind == Kind::time) return secondsToDigits(*static_cast<const std::uint32_t*>(value));
     std::string text;
     withType(field.kind == Kind::csv ? field.item : field.kind, [&]<class Value>(Value) {
         if (field.kind != Kind::csv) {
@@ -87,13 +124,17 @@ std::string valueToText(const void* value, const Field& field) {
 }
 
 void textToValue(const std::string& text, const Field& field, void* value) {
+    if (field.kind == Kind::time) {
+        if (const auto seconds = digitsToSeconds(text)) *static_cast<std::uint32_t*>(value) = *seconds;
+        return;
+    }
     withType(field.kind == Kind::csv ? field.item : field.kind, [&]<class Value>(Value) {
         if (field.kind != Kind::csv) {
             Value& member = *static_cast<Value*>(value);
             if (field.width == 0 || text.size() < field.width) {
                 member = fromText<Value>(text);
             } else if (field.cut) {
-                member = fromText<Value>(text.substr(0, field.width - 1u));
+                member = fromText<Value>(cutText(text, field.width - 1u));
             }
         } else if constexpr (!std::is_same_v<Value, bool>) {
             *static_cast<std::vector<Value>*>(value) = split<Value>(text);

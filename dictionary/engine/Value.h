@@ -26,6 +26,8 @@ void withType(Kind kind, Use use) {
             return use(std::int32_t{});
         case Kind::u32:
             return use(std::uint32_t{});
+        case Kind::time:
+            return use(std::uint32_t{});
         case Kind::i64:
             return use(std::int64_t{});
         case Kind::u64:

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/log/DebugPrinter.h"
+#include "base/text/Numbers.h"
 #include "dictionary/engine/Value.h"
 
 namespace quenor {
@@ -33,35 +34,62 @@ XmlElement follow(XmlElement element, std::string_view path) {
     return element;
 }
 
-bool isChild(Kind kind) {
-    return kind == Kind::record || kind == Kind::records || kind == Kind::values || kind == Kind::valueSet;
+bool isChild(const Field& field) {
+    if (field.kind == Kind::record) return !field.isHere();
+    return field.kind == Kind::records || field.kind == Kind::values || field.kind == Kind::valueSet;
 }
 
+/// The names by which a list's values are known: that of their elements, and that of the attribute that holds them.
+struct ItemNames {
+    explicit ItemNames(const Field& field)
+        : element(field.itemName ? field.itemName : itemName(field.name)),
+          attribute(field.itemAttribute ? field.itemAttribute : element) {}
+
+    const std::string element;
+    const std::string attribute;
+};
+
 void writeValues(XmlWriter& out, const Field& field, const void* record) {
-    const std::string name = itemName(field.name);
+    const ItemNames names(field);
     forEachValue(field.in(record), field, [&](const std::string& value) {
-        out.open(name);
-        out.attribute(name, value);
+        out.open(names.element);
+        out.attribute(names.attribute, value);
         out.close();
     });
 }
 
+const char* itemNameOf(const Field& field) { return field.itemName ? field.itemName : field.form->itemName; }
+
+void writeItems(const void* list, const ListAccess& access, const Form& form, const char* name, XmlWriter& out) {
+    for (std::size_t i = 0; i < access.size(list); ++i) {
+        out.open(name);
+        writeXml(access.at(list, i), form, out);
+        out.close();
+    }
+}
+
 void writeChild(XmlWriter& out, const Field& field, const void* record) {
-    out.open(field.name);
+    if (!field.isHere()) out.open(field.name);
     if (field.kind == Kind::record) {
         writeXml(field.in(record), *field.form, out);
     } else if (field.kind == Kind::records) {
-        writeXmlList(field.in(record), *field.list, *field.form, out);
+        writeItems(field.in(record), *field.list, *field.form, itemNameOf(field), out);
     } else {
         writeValues(out, field, record);
     }
-    out.close();
+    if (!field.isHere()) out.close();
 }
 
 void writeAttribute(XmlWriter& out, const Field& field, const void* record) {
-    if (field.kind == Kind::text) {
+    if (field.kind == Kind::record) {  // its fields stand beside those of its owner
+        writeXml(field.in(record), *field.form, out);
+    } else if (field.kind == Kind::text) {
         const std::string& text = *static_cast<const std::string*>(field.in(record));
-        if (!text.empty() || !field.parent) out.attribute(field.name, text);  // a unit is left out when there is none
+        if (!text.empty() || !field.optional) out.attribute(field.name, text);
+    } else if (field.kind == Kind::bytes) {  // an attribute ends at the first zero byte
+        const std::string& bytes = *static_cast<const std::string*>(field.in(record));
+        out.attribute(field.name, bytes.substr(0, bytes.find('\0')));
+        out.attribute(std::string(field.name) + "Len", std::to_string(bytes.size()));
     } else {
         out.attribute(field.name, valueToText(field.in(record), field));
     }
@@ -77,14 +105,14 @@ std::string_view below(const Field& field, std::size_t pathLength) {
 /// order in which the fields name them. path is the element's own, with a slash behind.
 void writeFields(std::span<const Field> fields, const void* record, std::size_t pathLength, XmlWriter& out) {
     for (const Field& field : fields) {
-        if (field.inXml && !isChild(field.kind) && below(field, pathLength).empty()) writeAttribute(out, field, record);
+        if (field.inXml && !isChild(field) && below(field, pathLength).empty()) writeAttribute(out, field, record);
     }
     std::vector<std::string_view> written;
     for (const Field& field : fields) {
         if (!field.inXml) continue;
         const std::string_view path = below(field, pathLength);
         if (path.empty()) {
-            if (isChild(field.kind)) writeChild(out, field, record);
+            if (isChild(field)) writeChild(out, field, record);
             continue;
         }
         const std::string_view name = path.substr(0, path.find('/'));
@@ -104,17 +132,17 @@ void writeFields(std::span<const Field> fields, const void* record, std::size_t 
 Reading readRecord(XmlElement element, const Form& form, void* record);
 
 /// The element itself or the next one beside it that is an item of a list.
-XmlElement itemFrom(XmlElement element, const Form& form) {
-    while (form.namedItems && element && element.name() != form.itemName) element = element.next();
+XmlElement itemFrom(XmlElement element, const Form& form, const char* name) {
+    while (form.namedItems && element && element.name() != name) element = element.next();
     return element;
 }
 
-Reading readRecords(XmlElement element, const ListAccess& access, const Form& form, void* list) {
-    const XmlElement first = itemFrom(element.firstChild(), form);
+Reading readItems(XmlElement element, const ListAccess& access, const Form& form, const char* name, void* list) {
+    const XmlElement first = itemFrom(element.firstChild(), form, name);
     std::size_t count = access.size(list);
-    for (XmlElement item = first; item; item = itemFrom(item.next(), form)) ++count;
+    for (XmlElement item = first; item; item = itemFrom(item.next(), form, name)) ++count;
     access.reserve(list, count);  // a list that grows in steps takes three times as long
-    for (XmlElement item = first; item; item = itemFrom(item.next(), form)) {
+    for (XmlElement item = first; item; item = itemFrom(item.next(), form, name)) {
         const Reading reading = readRecord(item, form, access.append(list));
         if (reading != Reading::complete) {
             access.shrink(list, access.size(list) - 1);
@@ -131,13 +159,14 @@ Reading readChild(XmlElement child, const Field& field, void* record) {
             return readRecord(child, *field.form, value);
         case Kind::records:
             field.list->shrink(value, 0);
-            return readRecords(child, *field.list, *field.form, value);
+            return readItems(child, *field.list, *field.form, itemNameOf(field), value);
         default: {
-            const std::string name = itemName(field.name);
+            const ItemNames names(field);
             clearValues(value, field);
-            for (XmlElement item = child.child(name); item; item = item.next()) {
-                if (item.name() != name) continue;
-                if (const XmlAttribute attribute = item.attribute(name)) appendValue(attribute.value(), field, value);
+            for (XmlElement item = child.child(names.element); item; item = item.next()) {
+                if (item.name() != names.element) continue;
+                if (const XmlAttribute attribute = item.attribute(names.attribute))
+                    appendValue(attribute.value(), field, value);
             }
             return Reading::complete;
         }
@@ -160,6 +189,15 @@ private:
     XmlAttribute next_;
 };
 
+/// The length beside the text brings back the zeros behind it.
+void readBytes(const std::string& text, XmlElement element, const Field& field, void* record) {
+    const XmlAttribute length = element.attribute(std::string(field.name) + "Len");
+    std::string bytes = text;
+    bytes.resize(
+        std::clamp<std::size_t>(length ? std::max(leadingInt(length.value()), 0) : bytes.size(), 0, field.width));
+    *static_cast<std::string*>(field.in(record)) = bytes;
+}
+
 Reading readFields(XmlElement element, const Form& form, void* record) {
     Attributes attributes(element);
     for (const Field& field : std::span(form.fields, form.fieldCount)) {
@@ -167,8 +205,8 @@ Reading readFields(XmlElement element, const Form& form, void* record) {
         bool found = false;
         Reading reading = Reading::complete;
         const XmlElement holder = field.parent ? follow(element, field.parent) : element;
-        if (isChild(field.kind)) {
-            const XmlElement child = holder ? holder.child(field.name) : XmlElement();
+        if (isChild(field) || field.kind == Kind::record) {
+            const XmlElement child = !holder ? XmlElement() : field.isHere() ? holder : holder.child(field.name);
             found = bool(child);
             if (found) reading = readChild(child, field, record);
         } else {
@@ -176,9 +214,11 @@ Reading readFields(XmlElement element, const Form& form, void* record) {
                                            : holder      ? holder.attribute(field.name)
                                                          : XmlAttribute();
             found = bool(attribute);
-            if (found) {
+            if (found && field.kind == Kind::bytes) {
+                readBytes(attribute.value(), holder, field, record);
+            } else if (found) {
                 textToValue(attribute.value(), field, field.in(record));
-            } else {
+            } else if (!field.keepsAbsent) {
                 setAbsent(field, field.in(record));
             }
         }
@@ -217,15 +257,11 @@ bool readXml(XmlElement element, const Form& form, void* record) {
 }
 
 void writeXmlList(const void* list, const ListAccess& access, const Form& form, XmlWriter& out) {
-    for (std::size_t i = 0; i < access.size(list); ++i) {
-        out.open(form.itemName);
-        writeXml(access.at(list, i), form, out);
-        out.close();
-    }
+    writeItems(list, access, form, form.itemName, out);
 }
 
 bool readXmlList(XmlElement element, const ListAccess& access, const Form& form, void* list) {
-    return readRecords(element, access, form, list) == Reading::complete;
+    return readItems(element, access, form, form.itemName, list) == Reading::complete;
 }
 
 }  // namespace quenor

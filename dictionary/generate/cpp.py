@@ -1,9 +1,11 @@
 """The C++ of one struct: what both generations have in common."""
-from entries import NUMBERS
+import dataclasses
+
+from entries import BY_HAND, NUMBERS, TEXTS
 
 
 def member_type(field):
-    item = NUMBERS.get(field.type) or ('std::string' if field.type == 'text' else field.type)
+    item = NUMBERS.get(field.type) or TEXTS.get(field.type) or field.type
     if field.kind == 'valueSet':
         return f'std::set<{item}>'
     return f'std::vector<{item}>' if field.kind in ('records', 'values', 'csv') else item
@@ -40,55 +42,100 @@ def accessors(field, owner):
 
 
 def members(struct):
-    return ''.join(f'    {member_type(field)} {field.name}_{default_value(field)};\n' for field in struct.fields)
+    return ''.join(f'    {"mutable " * ("inplace" in field.words)}{member_type(field)} {field.name}_{default_value(field)};\n'
+                   for field in struct.fields)
+
+
+def kind_of(word):
+    return f'Kind::{"boolean" if word == "bool" else word}'
 
 
 def field_row(field, struct):
     """One row of the table by which the engine reads and writes."""
-    parent, _, name = field.xml.rpartition('/')
-    kind = 'boolean' if field.kind == 'bool' else field.kind
-    row = [f'.name = "{name}"', f'.offset = offsetof({struct.name}, {field.name}_)', f'.kind = Kind::{kind}']
+    older = not struct.number
+    *above, name = field.path
+    row = [f'.name = "{name}"', f'.offset = offsetof({struct.name}, {field.name}_)', f'.kind = {kind_of(field.kind)}']
     if field.kind in ('values', 'valueSet', 'csv'):
-        row.append(f'.item = Kind::{"boolean" if field.type == "bool" else field.type}')
+        row.append(f'.item = {kind_of(field.type)}')
     if field.kind in ('record', 'records'):
-        row.append(f'.form = &{field.type}::form')
+        row.append(f'.form = &{field.type}::{"as" + field.form if field.form else "form"}')
     if field.kind == 'records':
         row.append(f'.list = &quenor::listAccess<{field.type}>')
+    if field.kind in ('records', 'values'):  # what stands behind the list's own name is that of its items
+        row += [f'.{key} = "{part}"' for key, part in zip(('itemName', 'itemAttribute'), field.xml.split('/')[1:])]
     if field.width:
         row.append(f'.width = {field.width}')
     if 'cut' in field.words:
         row.append('.cut = true')
     if 'absent' in field.words:
         row.append(f'.absent = {field.words["absent"]}')
+    elif older:
+        row.append('.keepsAbsent = true')
     if 'required' in field.words:
         row.append('.required = true')
     if 'noxml' in field.words:
         row.append('.inXml = false')
-    if parent:
-        row.append(f'.parent = "{parent}"')
-    return f'    {{{", ".join(row)}}},\n'
+    if 'times' in field.words:
+        row.append(f'.times = {field.words["times"]}')
+    if 'counted' in field.words:
+        row.append('.counted = true')
+    if above:
+        row.append(f'.parent = "{"/".join(above)}"')
+    if above and field.kind == 'text' and (not older or above[-1] + 'Unit' == field.name):
+        row.append('.optional = true')
+    return f'        {{{", ".join(row)}}},\n'
+
+
+def table(name, rows):
+    return f'    static constexpr quenor::Field {name}[] = {{\n{"".join(rows)}    }};\n'
+
+
+def has_own_body_table(struct):
+    return struct.body not in (None, [BY_HAND], [field.name for field in struct.fields])
+
+
+def tables(struct):
+    """The tables of a struct: its fields, those of its binary body when these are others, and those of further forms."""
+    by_name = {field.name: field for field in struct.fields}
+    rows = [field_row(field, struct) for field in struct.fields]
+    if 'inner' in struct.words:  # the struct itself, seen as its base, is a child like any other
+        rows.insert(0, f'        {{.name = "{struct.base}", .offset = 0, .kind = Kind::record, '
+                       f'.form = &{struct.base}::form, .required = true}},\n')
+    text = table('fields', rows) if rows else ''
+    if has_own_body_table(struct):
+        text += table('body', [field_row(by_name[name], struct) for name in struct.body])
+    for form in struct.forms:
+        renamed = [part.partition('=') for part in form.fields]
+        text += table(form.name, [
+            field_row(dataclasses.replace(by_name[name], xml=key or by_name[name].xml), struct) for name, _, key in renamed])
+    return f'struct __attribute__((visibility("hidden"))) {struct.name}::Table {{\n{text}}};\n' if text else ''
+
+
+def body_of(struct):
+    if struct.body is None:
+        return []
+    if struct.body == [BY_HAND]:
+        return [f'.writeBody = quenor::ByHand::writeBody<{struct.name}>', f'.readBody = quenor::ByHand::readBody<{struct.name}>']
+    return [f'.body = Table::{"body" if has_own_body_table(struct) else "fields"}', f'.bodyCount = {len(struct.body)}']
 
 
 def form(struct):
-    """The table and the constant that describe a struct to the engine."""
-    name = struct.name
-    text = ''
-    inner = 'inner' in struct.words
-    if struct.fields:
-        rows = ''.join(field_row(field, struct) for field in struct.fields)
-        if inner:  # the struct itself, seen as its base, is a child like any other
-            rows = (f'    {{.name = "{struct.base}", .offset = 0, .kind = Kind::record, '
-                    f'.form = &{struct.base}::form, .required = true}},\n') + rows
-        text = (f'struct __attribute__((visibility("hidden"))) {name}::Table {{\n'
-                f'    static constexpr quenor::Field fields[] = {{\n{rows}    }};\n}};\n')
-    by_hand = 'by-hand' in struct.words
+    """The tables and the constants that describe a struct to the engine."""
+    name, inner, older = struct.name, 'inner' in struct.words, not struct.number
+    item = struct.words.get('item', struct.wire_name if older else name)
+    text = tables(struct)
+    for other in struct.forms:
+        text += (f'const quenor::Form {name}::as{other.name}{{.className = "{name}", .name = "{other.name}", '
+                 f'.listName = "{other.name}List", .itemName = "{other.name}", .number = 0, .base = nullptr, '
+                 f'.fields = Table::{other.name}, .fieldCount = {len(other.fields)}, .namedItems = true}};\n')
+    count = len(struct.fields) + inner
     row = [f'.className = "{name}"', f'.name = "{struct.wire_name}"', f'.listName = "{struct.list_name}"',
-           f'.itemName = "{struct.words.get("item", name)}"', f'.number = {struct.number}',
+           f'.itemName = "{item}"', f'.number = {struct.number}',
            f'.base = {f"&{struct.base}::form" if struct.base and not inner else "nullptr"}',
-           f'.fields = {"Table::fields" if struct.fields else "nullptr"}',
-           f'.fieldCount = {len(struct.fields) + inner}']
-    if not struct.number:
+           f'.fields = {"Table::fields" if count else "nullptr"}', f'.fieldCount = {count}']
+    if older:
         row.append('.namedItems = true')
-    if by_hand:
-        row += [f'.toXml = quenor::toXmlByHand<{name}>', f'.fromXml = quenor::fromXmlByHand<{name}>']
+    row += body_of(struct)
+    if BY_HAND in struct.words or 'xml-by-hand' in struct.words:
+        row += [f'.toXml = quenor::ByHand::toXml<{name}>', f'.fromXml = quenor::ByHand::fromXml<{name}>']
     return text + f'const quenor::Form {name}::form{{{", ".join(row)}}};\n'

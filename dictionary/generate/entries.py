@@ -2,11 +2,13 @@
 import dataclasses
 import re
 
-NUMBERS = {
-    'bool': 'bool', 'i8': 'std::int8_t', 'u8': 'std::uint8_t', 'i16': 'std::int16_t', 'u16': 'std::uint16_t',
+WHOLE = {
+    'i8': 'std::int8_t', 'u8': 'std::uint8_t', 'i16': 'std::int16_t', 'u16': 'std::uint16_t',
     'i32': 'std::int32_t', 'u32': 'std::uint32_t', 'i64': 'std::int64_t', 'u64': 'std::uint64_t',
-    'f32': 'float', 'f64': 'double',
 }
+FRACTIONS = {'f32': 'float', 'f64': 'double'}
+NUMBERS = {'bool': 'bool', **WHOLE, **FRACTIONS, 'time': 'std::uint32_t'}
+TEXTS = {'text': 'std::string', 'bytes': 'std::string'}
 
 
 class Mistake(Exception):
@@ -16,14 +18,34 @@ class Mistake(Exception):
 @dataclasses.dataclass
 class Field:
     name: str
-    kind: str                 # a number's word, text, record, records, values, valueSet or csv
-    type: str                 # the number's word, 'text' or a struct's name; of a list, that of its items
+    kind: str                 # a number's word, text, bytes, record, records, values, valueSet or csv
+    type: str                 # the number's word, 'text', 'bytes' or a struct's name; of a list, that of its items
     place: str                # file and line, for messages
     width: int = 0
     default: str = ''
     xml: str = ''
     words: dict = dataclasses.field(default_factory=dict)
     comment: str = ''
+    form: str = ''            # another XML form of the type, by its own name
+
+    @property
+    def is_child(self):
+        """Whether it is a child element of its own, else an attribute."""
+        return self.kind in ('record', 'records', 'values', 'valueSet')
+
+    @property
+    def path(self):
+        """Where it stands in the XML: the names that lead to it, and its own."""
+        parts = self.xml.split('/')
+        return (parts[:1] if self.kind in ('records', 'values') else parts)
+
+
+@dataclasses.dataclass
+class Form:
+    """Another shape in which a struct travels: some of its fields, in that order, with other names on the wire."""
+    name: str
+    fields: list
+    place: str
 
 
 @dataclasses.dataclass
@@ -38,6 +60,8 @@ class Struct:
     comment: str = ''
     fields: list = dataclasses.field(default_factory=list)
     methods: list = dataclasses.field(default_factory=list)
+    body: list = None         # the fields of the binary body in their order; None when there is no such form
+    forms: list = dataclasses.field(default_factory=list)
 
     @property
     def wire_name(self):
@@ -50,8 +74,10 @@ class Struct:
 
 STRUCT = re.compile(r'struct (\w+)(?: (\d+))?((?: [\w-]+(?:=\w+)?)*?)(?: : (\w+)(?:\((.*)\))?)?$')
 FIELD = re.compile(r'(?:(list|set|csv) +)?(\w+)(?: +(\d+))? +(\w+)((?: +=? *(?:"[^"]*"|[^\s"]+))*)$')
-STRUCT_WORDS = {'as', 'nested', 'by-number', 'by-hand', 'list', 'item', 'inner'}
-FIELD_WORDS = {'xml', 'absent', 'required', 'secret', 'noxml', 'cut', 'nocase', 'get', 'set'}
+STRUCT_WORDS = {'as', 'nested', 'by-number', 'by-hand', 'list', 'item', 'inner', 'internal'}
+FIELD_WORDS = {'xml', 'absent', 'required', 'secret', 'noxml', 'cut', 'nocase', 'get', 'set', 'times', 'counted', 'inplace'}
+OLDER_WORDS = {'cut', 'nocase', 'times', 'counted', 'inplace'}
+BY_HAND = 'by-hand'
 
 
 def words_of(text, allowed, place):
@@ -59,6 +85,8 @@ def words_of(text, allowed, place):
     words, parts = {}, text.split()
     while parts:
         word, _, value = parts.pop(0).partition('=')
+        if not word:
+            raise Mistake(f'{place}: the value in a fresh message stands right behind the name')
         if word not in allowed:
             raise Mistake(f'{place}: unknown word "{word}"')
         if word == 'as':
@@ -88,11 +116,32 @@ def read_field(text, place, comment):
     default = ''
     if rest.startswith('='):
         default, _, rest = rest[1:].strip().partition(' ')
-    scalar = type_ in NUMBERS or type_ == 'text'
+    scalar = type_ in NUMBERS or type_ in TEXTS
     kind = {'list': 'values' if scalar else 'records', 'set': 'valueSet', 'csv': 'csv'}.get(many)
     kind = kind or (type_ if scalar else 'record')
     words = words_of(rest, FIELD_WORDS, place)
     return Field(name, kind, type_, place, int(width or 0), default, words.get('xml', name), words, comment)
+
+
+def read_limits(text, place, comment):
+    """'limits 11 MinTime': whether a setting is offered, its lowest and highest value and their unit, on one child."""
+    found = re.match(r'limits(?: +(\d+))? +(\w+)$', text)
+    if not found:
+        raise Mistake(f'{place}: not limits: {text}')
+    width, name = found.groups()
+    fields = [read_field(line, place, comment) for line in (
+        f'bool {name}Enable xml={name}/enable', f'i32 {name}Min xml={name}/min', f'i32 {name}Max xml={name}/max')]
+    if width:
+        fields.append(read_field(f'text {width} {name}Unit xml={name}/unit', place, comment))
+    return fields
+
+
+def read_body(struct, names, place):
+    if not names and struct.body is not None:
+        raise Mistake(f'{place}: a second body')
+    if not names:
+        names = [field.name for field in struct.fields]
+    struct.body = (struct.body or []) + names
 
 
 def read(path):
@@ -101,65 +150,25 @@ def read(path):
     for number, line in enumerate(path.read_text(encoding='utf-8').splitlines(), 1):
         place = f'{path}:{number}'
         text, _, comment = (part.strip() for part in line.partition('#'))
+        word, *names = text.split() or ['']
         if not text:
             remarks = remarks + [comment] if comment else []
-        elif text.startswith('struct '):
+            continue
+        if word == 'struct':
             structs.append(read_struct(text, place, path.stem, ' '.join(remarks) or comment))
-            remarks = []
         elif not structs:
             raise Mistake(f'{place}: a field without a struct')
-        elif text.startswith('method '):
+        elif word == 'method':
             structs[-1].methods.append((text.removeprefix('method '), comment))
+        elif text == 'xml by-hand':
+            structs[-1].words['xml-by-hand'] = True
+        elif word == 'body':
+            read_body(structs[-1], names, place)
+        elif word == 'form':
+            structs[-1].forms.append(Form(names[0], names[1:], place))
+        elif word == 'limits':
+            structs[-1].fields += read_limits(text, place, comment or ' '.join(remarks))
         else:
             structs[-1].fields.append(read_field(text, place, comment or ' '.join(remarks)))
-            remarks = []
+        remarks = []
     return structs
-
-
-def check(structs):
-    """Refuses what can't be right; gives the structs by name."""
-    by_name, by_number, by_wire_name = {}, {}, {}
-    for struct in structs:
-        keys = [(by_name, struct.name, 'name')]
-        if struct.number and 'nested' not in struct.words:
-            keys.append((by_number, struct.number, 'number'))
-            if 'by-number' not in struct.words:
-                keys.append((by_wire_name, struct.wire_name, 'name on the wire'))
-        for table, key, what in keys:
-            if key in table:
-                raise Mistake(f'{struct.place}: the {what} {key} belongs to {table[key].name} at {table[key].place}')
-            table[key] = struct
-    for struct in structs:
-        if struct.base and struct.base not in by_name:
-            raise Mistake(f'{struct.place}: unknown base {struct.base}')
-        if struct.base and by_name[struct.base].base:
-            raise Mistake(f'{struct.place}: the base {struct.base} has a base itself')
-        names = set()
-        for field in struct.fields:
-            if field.kind in ('record', 'records') and field.type not in by_name:
-                raise Mistake(f'{field.place}: unknown type {field.type}')
-            if field.name in names:
-                raise Mistake(f'{field.place}: a second {field.name}')
-            names.add(field.name)
-    find_cycles(by_name)
-    return by_name
-
-
-def uses(struct):
-    """The structs that must be known before this one."""
-    return ([struct.base] if struct.base else []) + [f.type for f in struct.fields if f.kind in ('record', 'records')]
-
-
-def find_cycles(by_name):
-    done = set()
-
-    def visit(name, above):
-        if name in above:
-            raise Mistake(f'{by_name[name].place}: {name} holds itself: {" > ".join(above + [name])}')
-        if name not in done:
-            for used in uses(by_name[name]):
-                visit(used, above + [name])
-            done.add(name)
-
-    for name in by_name:
-        visit(name, [])

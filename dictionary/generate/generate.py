@@ -9,6 +9,7 @@ entry stands for any more, and prints the source files as a CMake list.
 import pathlib
 import sys
 
+import check
 import entries
 import newer
 import older
@@ -18,18 +19,18 @@ GENERATIONS = {'pelorus': newer, 'vexcore': older}
 
 
 def write(path, text):
+    path.parent.mkdir(parents=True, exist_ok=True)
     if not path.exists() or path.read_text(encoding='utf-8') != text:
         path.write_text(text, encoding='utf-8')
 
 
 def main(generation, folder, *files):
     structs = [struct for file in sorted(files) for struct in entries.read(pathlib.Path(file))]
-    by_name = entries.check(structs)
+    by_name = check.check(structs)
     produced = GENERATIONS[generation].produce(structs, by_name)
     folder = pathlib.Path(folder)
-    folder.mkdir(parents=True, exist_ok=True)
-    for old in folder.iterdir():
-        if old.name not in produced:
+    for old in folder.rglob('*.*'):
+        if str(old.relative_to(folder)) not in produced:
             old.unlink()
     for name, text in produced.items():
         write(folder / name, text)

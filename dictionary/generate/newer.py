@@ -1,5 +1,6 @@
 """The classes of the newer generation: messages with a type number, made by number and by name."""
 import cpp
+import check
 import entries
 
 HEADER = '''// Produced from dictionary/pelorus/{file}.dict: change the entry there.
@@ -49,7 +50,7 @@ def constructors(struct):
 
 
 def header(struct, by_name):
-    used = [by_name[name] for name in dict.fromkeys(entries.uses(struct))]
+    used = [by_name[name] for name in dict.fromkeys(check.uses(struct))]
     includes = ['#include "pelorus/domain/BaseDomain.h"\n'] + [include_of(other) for other in used]
     return HEADER.format(
         file=struct.file, name=struct.name, base=struct.base or 'BaseDomain', includes=''.join(sorted(includes)),

@@ -1,67 +1,94 @@
 """The classes of the older generation: plain records, copied by value, that an application meets."""
 import re
 
+import check
 import cpp
 import entries
 
 HEADER = '''// Produced from dictionary/vexcore/{file}.dict: change the entry there.
 #pragma once
 
-#include <cstdint>
-#include <set>
-#include <string>
-#include <string_view>
-#include <vector>
-
-#include "platform/Export.h"
 {includes}
 namespace quenor {{
-struct Form;
-}}
+{engine}}}
 
 namespace vexcore {{
 
-{note}class VEXCORE_API {name} {{
+{note}class {api}{name}{base} {{
 public:
 {accessors}{methods}
-    static const quenor::Form form;
-
+{forms}
 private:
-    struct Table;
+{by_hand}    struct Table;
 {members}}};
 
 }}  // namespace vexcore
 '''
 
+XML_BY_HAND = [('void toXml(quenor::XmlWriter& out) const', ''), ('bool fromXml(quenor::XmlElement element)', '')]
+BODY_BY_HAND = [('bool writeBody(quenor::ByteWriter& out) const', ''), ('bool readBody(quenor::ByteReader& in)', '')]
 
-def include_of(name):
-    return f'#include "vexcore/{name}.h"\n'
+
+def header_of(struct):
+    """Records of commands alone are no part of the library's face."""
+    return f'messages/{struct.name}.h' if 'internal' in struct.words else f'{struct.name}.h'
+
+
+def include_of(struct):
+    return f'#include "vexcore/{header_of(struct)}"\n'
+
+
+def setter(field, owner=''):
+    """A text's setter, inline or, with an owner, out of line. It tells whether it took the text."""
+    _, name = cpp.accessor_names(field)
+    member = field.name + '_'
+    if 'cut' in field.words:
+        taken = f'({member} = quenor::cutText(value, {field.width - 1}), true)'
+    elif field.width:
+        taken = f'std::string_view(value).size() < {field.width} && ({member} = value, true)'
+    else:
+        taken = f'({member} = value, true)'
+    return f'bool {owner}{name}(const char* value) {{ return value && {taken}; }}\n'
 
 
 def accessors(field):
     """Setters tell whether they took the value."""
-    getter, setter = cpp.accessor_names(field)
+    getter, setter_name = cpp.accessor_names(field)
     type_, member = cpp.member_type(field), field.name + '_'
     text = cpp.note(field.comment, '    ')
-    if field.kind != 'text':
-        given = type_ if field.kind in cpp.NUMBERS else f'const {type_}&'
+    if field.kind == 'bytes':
+        return text + (f'    const char* {getter}() const {{ return {member}.data(); }}\n'
+                       f'    int {getter}Len() const {{ return static_cast<int>({member}.size()); }}\n'
+                       f'    /// The first {field.width} bytes; none leave it as it was.\n'
+                       f'    bool {setter_name}(const char* bytes, int length) {{\n'
+                       f'        if (bytes && length > 0) {member}.assign(bytes, length < {field.width} ? length : {field.width});\n'
+                       f'        return bytes != nullptr;\n    }}\n')
+    if field.kind == 'text':
+        text += f'    const char* {getter}() const {{ return {member}.c_str(); }}\n'
+        return text + (f'    bool {setter_name}(const char* value);\n' if 'cut' in field.words else '    ' + setter(field))
+    given = type_ if field.kind in cpp.NUMBERS else f'const {type_}&'
+    if 'inplace' in field.words:
+        text += f'    {type_}* {getter}() const {{ return &{member}; }}\n'
+    else:
         text += f'    {given} {getter}() const {{ return {member}; }}\n'
-        return text + f'    bool {setter}({given} value) {{ {member} = value; return true; }}\n'
-    taken = f'({member} = value, true)'
-    if 'cut' in field.words:
-        taken = f'({member} = std::string_view(value).substr(0, {field.width - 1}), true)'
-    elif field.width:
-        taken = f'std::string_view(value).size() < {field.width} && {taken}'
-    text += f'    const char* {getter}() const {{ return {member}.c_str(); }}\n'
-    return text + f'    bool {setter}(const char* value) {{ return value && {taken}; }}\n'
+    return text + f'    bool {setter_name}({given} value) {{ {member} = value; return true; }}\n'
 
 
 def methods(struct):
     """Those of the entry, and a comparison of all fields unless the entry has its own."""
     own = struct.methods
+    if any(text.startswith(struct.name + '(') for text, _ in own):
+        own = [(f'{struct.name}() = default', '')] + own
     if not has_own_comparison(struct):
         own = own + [(f'bool operator==(const {struct.name}& other) const', '')]
     return ''.join(cpp.note(comment, '    ') + f'    {text};\n' for text, comment in own)
+
+
+def by_hand(struct):
+    """What the engine calls of a struct that travels in a form of its own."""
+    own = XML_BY_HAND * ('xml-by-hand' in struct.words) + BODY_BY_HAND * (struct.body == [entries.BY_HAND])
+    friends = ''.join(f'    friend struct quenor::ByHand;\n' for _ in own[:1])
+    return friends + ''.join(f'    {text};\n' for text, _ in own)
 
 
 def has_own_comparison(struct):
@@ -71,33 +98,53 @@ def has_own_comparison(struct):
 def comparison(struct):
     if has_own_comparison(struct):
         return ''
-    same = ' &&\n           '.join(
-        f'quenor::equalsIgnoreCase({field.name}_, other.{field.name}_)' if 'nocase' in field.words else
-        f'{field.name}_ == other.{field.name}_' for field in struct.fields)
-    return f'bool {struct.name}::operator==(const {struct.name}& other) const {{\n    return {same};\n}}\n'
+    same = [f'{struct.base}::operator==(other)'] if struct.base else []
+    same += [f'quenor::equalsIgnoreCase({field.name}_, other.{field.name}_)' if 'nocase' in field.words else
+             f'{field.name}_ == other.{field.name}_' for field in struct.fields]
+    given = 'other' if same else ''
+    all_same = ' &&\n           '.join(same) or 'true'
+    return f'bool {struct.name}::operator==(const {struct.name}& {given}) const {{\n    return {all_same};\n}}\n'
 
 
 def header(struct, by_name):
     named = re.findall(r'\w+', ' '.join(text for text, _ in struct.methods))
-    used = sorted(name for name in {*entries.uses(struct), *named} if name in by_name and name != struct.name)
+    used = sorted(name for name in {*check.uses(struct), *named} if name in by_name and name != struct.name)
+    text = ''.join(map(accessors, struct.fields)) + methods(struct) + cpp.members(struct)
+    standard = {'cstddef': 'std::size_t', 'cstdint': r'std::u?int\d', 'set': 'std::set<', 'string': r'std::string\b',
+                'string_view': 'std::string_view', 'vector': 'std::vector<'}
+    includes = ''.join(f'#include <{name}>\n' for name, sign in standard.items() if re.search(sign, text))
+    own = by_hand(struct)
+    internal = 'internal' in struct.words
+    includes += '\n' * bool(includes) + ''.join(sorted(
+        [include_of(by_name[name]) for name in used] + ['#include "platform/Export.h"\n'] * (not internal)))
+    engine = [word for word in ('ByteReader', 'ByteWriter', 'XmlElement', 'XmlWriter') if word in own]
     return HEADER.format(
-        file=struct.file, name=struct.name, includes=''.join(map(include_of, used)), note=cpp.note(struct.comment),
-        accessors=''.join(map(accessors, struct.fields)), methods=methods(struct), members=cpp.members(struct))
+        file=struct.file, name=struct.name, api='' if internal else 'VEXCORE_API ', includes=includes,
+        engine='struct ByHand;\n' * bool(own) + 'struct Form;\n' + ''.join(f'class {word};\n' for word in engine),
+        note=cpp.note(struct.comment), base=f' : public {struct.base}' if struct.base else '',
+        accessors=''.join(map(accessors, struct.fields)), methods=methods(struct), by_hand=own,
+        forms=''.join(f'    static const quenor::Form {name};\n' for name in ['form'] + ['as' + f.name for f in struct.forms]),
+        members=cpp.members(struct))
+
+
+def definitions(struct):
+    cutting = ''.join(setter(field, struct.name + '::') for field in struct.fields if 'cut' in field.words)
+    return cpp.form(struct) + cutting + comparison(struct) + '\n'
 
 
 def source(file, structs):
     return f'''// Produced from dictionary/vexcore/{file}.dict: change the entries there.
 #include <cstddef>
 
+#include "base/text/CharSet.h"
 #include "base/text/Strings.h"
 #include "dictionary/engine/ByHand.h"
-{''.join(sorted(include_of(struct.name) for struct in structs))}
+{''.join(sorted(map(include_of, structs)))}
 namespace vexcore {{
 
 using quenor::Kind;
 
-{''.join(cpp.form(struct) + comparison(struct) for struct in structs)}
-}}  // namespace vexcore
+{''.join(map(definitions, structs))}}}  // namespace vexcore
 '''
 
 
@@ -105,9 +152,10 @@ def produce(structs, by_name):
     """The text of every file by its name."""
     produced, files = {}, {}
     for struct in structs:
-        if struct.base:
-            raise entries.Mistake(f'{struct.place}: a plain record has no base')
-        produced[struct.name + '.h'] = header(struct, by_name)
+        if struct.number:
+            raise entries.Mistake(f'{struct.place}: {struct.name} has a type number, which only newer messages have')
+        if entries.BY_HAND not in struct.words:
+            produced[header_of(struct)] = header(struct, by_name)
         files.setdefault(struct.file, []).append(struct)
     for file, own in files.items():
         produced[f'{file}Records.cpp'] = source(file, own)

@@ -17,9 +17,10 @@ TEST(Library, TellsItsVersion) {
 }
 
 TEST(Library, SharesOneStateWithTheApplication) {
+    EXPECT_EQ(vexcore::CharSet::getCharSet(), 1);
+    vexcore::CharSet::setCharSet(0);
     EXPECT_EQ(vexcore::CharSet::getCharSet(), 0);
     vexcore::CharSet::setCharSet(1);
-    EXPECT_EQ(vexcore::CharSet::getCharSet(), 1);
     EXPECT_EQ(vexcore::Settings::instance().passwordFieldKey.size(), 36U);
     EXPECT_TRUE(vexcore::Settings::instance().tlsCheckPeer);
 }

@@ -14,7 +14,7 @@ namespace vexcore {
 
 template <class Record>
 std::string createXmlString(const Record& record) {
-    quenor::XmlTextWriter out;
+    quenor::XmlTextWriter out(quenor::XmlTextWriter::Texts::asTheyAre);
     out.open(Record::form.name);
     quenor::writeXml(&record, Record::form, out);
     out.close();
@@ -23,7 +23,7 @@ std::string createXmlString(const Record& record) {
 
 template <class Record>
 std::string createXmlString(const std::vector<Record>& records) {
-    quenor::XmlTextWriter out;
+    quenor::XmlTextWriter out(quenor::XmlTextWriter::Texts::asTheyAre);
     out.open(Record::form.listName);
     quenor::writeXmlList(&records, quenor::listAccess<Record>, Record::form, out);
     out.close();

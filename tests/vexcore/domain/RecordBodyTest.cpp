@@ -5,6 +5,7 @@
 #include "dictionary/engine/BinaryForm.h"
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/RS485Device.h"
+#include "vexcore/ScheduleTimeParam.h"
 
 namespace vexcore {
 namespace {
@@ -70,19 +71,31 @@ TEST(RecordBody, LeavesTheListAloneWhenTheBodyIsDamaged) {
 }
 
 TEST(RecordBody, HoldsTheStructsInsideAStruct) {
-    InetAddr address;
-    address.setIP("10.0.0.7");
-    address.setPORT(0x1234);
-    DeviceInfoEx device;
-    device.setDeviceAddr(address);
-    device.setRouterMappingEnableFlag(true);
+    ScheduleTime span;
+    span.setStartTime(7200);
+    span.setEndTime(9000);
+    ScheduleWeek day;
+    day.setWeekDay(2);
+    day.setScheduleTimeList({span});
+    ScheduleTimeParam schedule;
+    schedule.setScheduleWeekList({day});
     quenor::ByteWriter out;
-    EXPECT_TRUE(writeBinary(device, out));
-    EXPECT_EQ(out.bytes().substr(0, 54), "10.0.0.7"s + std::string(40, '\0') + "\x12\x34\0\0\0\1"s);
+    EXPECT_TRUE(writeBinary(schedule, out));
+    EXPECT_EQ(out.bytes(),
+              "\0\0\0\1"
+              "\0\0\0\2"
+              "\0\0\0\1"
+              "\0\0\x1C\x20"
+              "\0\0\x23\x28"s);
     quenor::ByteReader in(out.bytes());
-    DeviceInfoEx read;
+    ScheduleTimeParam read;
     EXPECT_TRUE(readBinary(in, read));
-    EXPECT_EQ(read, device);
+    EXPECT_EQ(read, schedule);
+}
+
+TEST(RecordBody, IsRefusedForARecordWithoutOne) {
+    quenor::ByteWriter out;
+    EXPECT_FALSE(writeBinary(DeviceInfoEx(), out));
 }
 
 }  // namespace
