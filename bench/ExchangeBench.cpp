@@ -12,7 +12,7 @@
 
 #include "pelorus/controller/SDKCommandParser.h"
 #include "pelorus/controller/SDK_DeviceController.h"
-#include "pelorus/controller/TCPTransfer.h"
+#include "pelorus/controller/Transfers.h"
 #include "pelorus/messages/ChannelId.h"
 #include "pelorus/messages/DeviceId.h"
 #include "pelorus/messages/EtResult.h"

@@ -6,6 +6,12 @@
 
 namespace quenor {
 
+/// The address in a record of either generation.
+template <class InetAddr>
+Endpoint toEndpoint(const InetAddr& address) {
+    return {address.getIP(), address.getPORT(), ipVersionOf(address.getIPProtoVer())};
+}
+
 /// Where a device is reached: at its own address, or at the mapped port of the router before it. The IP version is that
 /// of the address found. A text that leads to none gives an empty IP, with the version of the device.
 template <class DeviceInfo>

@@ -21,4 +21,8 @@ std::unique_ptr<ICommandBodyParser> createBodyParser(int commandId) {
     }
 }
 
+bool hasXmlBody(int commandId) {
+    return dynamic_cast<const SDKNormalXmlBodyParser*>(createBodyParser(commandId).get()) != nullptr;
+}
+
 }  // namespace pelorus

@@ -21,5 +21,6 @@ public:
 
 /// The parser for the body of a command: XML for most of them.
 std::unique_ptr<ICommandBodyParser> createBodyParser(int commandId);
+bool hasXmlBody(int commandId);
 
 }  // namespace pelorus

@@ -8,7 +8,7 @@
 
 #include "base/thread/QNMutex.h"
 #include "pelorus/controller/BodyList.h"
-#include "pelorus/controller/ITransfer.h"
+#include "pelorus/controller/Transfers.h"
 #include "pelorus/messages/DeviceInfoEx.h"
 #include "platform/Thread.h"
 

@@ -2,8 +2,7 @@
 
 #include <utility>
 
-#include "pelorus/controller/TCPTransfer.h"
-#include "pelorus/controller/UDPTransfer.h"
+#include "pelorus/controller/Transfers.h"
 
 namespace pelorus {
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/thread/QNMutex.h"
-#include "pelorus/controller/ITransfer.h"
+#include "pelorus/controller/Transfers.h"
 #include "pelorus/messages/DeviceInfoEx.h"
 
 namespace pelorus {

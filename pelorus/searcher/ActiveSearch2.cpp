@@ -3,9 +3,9 @@
 #include <QGridLayout>
 #include <QLabel>
 
+#include "base/net/AddressRanges.h"
 #include "pelorus/searcher/Notices.h"
 #include "pelorus/searcher/UiText.h"
-#include "pelorus/searcher/engine/AddressRanges.h"
 
 namespace pelorus {
 namespace {
@@ -73,7 +73,7 @@ void ActiveSearch2::add() {
     const QString noAddress = uiText(config_, "msg_NoAddress");
     if (!begin_->check(noAddress) || !end_->check(noAddress) || !checkPort()) return;
     const QString begin = begin_->value(), end = end_->value();
-    if (!AddressRanges().add(begin.toStdString(), end.toStdString())) {
+    if (!quenor::AddressRanges().add(begin.toStdString(), end.toStdString())) {
         return showHint(end_, uiText(config_, "msg_RangeOrder"));
     }
     int row = findRange(begin, end);

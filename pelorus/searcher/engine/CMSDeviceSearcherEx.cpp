@@ -3,15 +3,20 @@
 #include <atomic>
 #include <optional>
 
-#include "pelorus/searcher/engine/AddressRanges.h"
-#include "pelorus/searcher/engine/KnownDevices.h"
-#include "pelorus/searcher/engine/ProbeSockets.h"
+#include "base/net/AddressRanges.h"
+#include "base/net/KnownDevices.h"
+#include "base/net/ProbeSockets.h"
 #include "pelorus/searcher/engine/SearchMessages.h"
 #include "platform/Thread.h"
 
 namespace pelorus {
 namespace {
 
+using quenor::AddressRanges;
+using quenor::KnownDevices;
+using quenor::ProbeSockets;
+
+constexpr int probeCommand = 30541;
 constexpr int probeAnswer = 30542;
 
 /// How fast probes leave: a pause after so many.
@@ -57,7 +62,9 @@ int CMSDeviceSearcherExImpl::start() {
     stop();
     probed = 0;
     addresses = ranges.countAddresses();
-    probes_.emplace(devicePort, [this](const auto& datagram, const auto& sender) { report(datagram, sender); });
+    probes_.emplace(
+        devicePort, [] { return packSearch(probeCommand); },
+        [this](const auto& datagram, const auto& sender) { report(datagram, sender); });
     running = true;
     if (thread_.start("CMSDeviceSearcherEx", [this] { run(); })) return 0;
     running = false;

@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "base/log/DebugPrinter.h"
+#include "base/net/KnownDevices.h"
 #include "base/net/SocketReadSelect.h"
 #include "pelorus/searcher/engine/GroupTransfer.h"
-#include "pelorus/searcher/engine/KnownDevices.h"
 #include "pelorus/searcher/engine/SearchMessages.h"
 #include "platform/Clock.h"
 #include "platform/Thread.h"
@@ -59,7 +59,7 @@ private:
 
     std::list<Adapter> adapters_;
     SocketReadSelect select_;
-    KnownDevices<DeviceSummaryInfo> known_;
+    quenor::KnownDevices<DeviceSummaryInfo> known_;
     std::atomic<bool> stopping_{false};
     quenor::Thread thread_;
 };

@@ -1,7 +1,7 @@
 #include "pelorus/searcher/engine/DeviceLogin.h"
 
 #include "pelorus/controller/DeviceSessionCreator.h"
-#include "pelorus/controller/TCPTransfer.h"
+#include "pelorus/controller/Transfers.h"
 
 namespace pelorus {
 namespace {

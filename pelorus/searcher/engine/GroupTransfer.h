@@ -3,7 +3,7 @@
 #include <string>
 
 #include "base/net/Endpoint.h"
-#include "pelorus/controller/UDPTransfer.h"
+#include "pelorus/controller/Transfers.h"
 
 namespace pelorus {
 

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "pelorus/controller/BinCommandParser.h"
-#include "pelorus/controller/ITransfer.h"
 #include "pelorus/controller/SDKCommandParser.h"
+#include "pelorus/controller/Transfers.h"
 #include "pelorus/messages/EtResult.h"
 
 namespace pelorus {

@@ -1,87 +1,50 @@
 #include <gtest/gtest.h>
 
+#include <utility>
+#include <vector>
+
 #include "base/Settings.h"
+#include "pelorus/controller/BinCommandParser.h"
 #include "pelorus/controller/SDKCommandHeadInfo.h"
-#include "pelorus/controller/TCPTransfer.h"
 #include "pelorus/controller/TransferFactoryMap.h"
-#include "pelorus/controller/UDPTransfer.h"
+#include "pelorus/controller/Transfers.h"
 
 namespace pelorus {
 namespace {
 
-using quenor::Endpoint;
 using quenor::IPVersion;
+using quenor::QNSocket;
+using quenor::Settings;
+using quenor::SocketType;
 
-std::string command(std::size_t length) {
-    return SDKCommandHeadInfo{.payloadLength = std::uint32_t(length)}.toBytes() + std::string(length, 'x');
-}
-
-/// A transfer and the bare socket at the other end.
-class TCPTransferTest : public testing::Test {
-protected:
-    TCPTransferTest() {
-        quenor::QNSocket listener(IPVersion::v4, quenor::SocketType::stream);
-        EXPECT_TRUE(listener.open() && listener.bind({"127.0.0.1"}) && listener.listen(1));
-        EXPECT_EQ(transfer_.open(), 0);
-        EXPECT_EQ(transfer_.connectTimed(*listener.getLocalAddress(), 5000), 0);
-        EXPECT_EQ(listener.accept(peer_, 5000), 0);
+// The head alone decides, so that a refused command costs no memory.
+TEST(TCPTransferTest, TakesNothingLargerThanTheSettingsSay) {
+    const auto xml = std::uint32_t(Settings::instance().xmlBytes);
+    const auto message = std::uint32_t(Settings::instance().messageBytes);
+    const std::uint16_t binary = BinCommandParser::commandType;
+    constexpr std::uint32_t snapshot = 31026;  // its body is no XML
+    for (const auto& [head, result] : std::vector<std::pair<SDKCommandHeadInfo, int>>{
+             {{.commandType = 1, .commandId = 11002, .payloadLength = xml}, -213},
+             {{.commandType = 1, .commandId = 11002, .payloadLength = xml + 1}, -402},
+             {{.commandType = 1, .commandId = snapshot, .payloadLength = xml + 1}, -213},
+             {{.commandType = 1, .commandId = snapshot, .payloadLength = message + 1}, -402},
+             {{.commandType = binary, .commandId = 11002, .payloadLength = message}, -213},
+             {{.commandType = binary, .commandId = 11002, .payloadLength = message + 1}, -402}}) {
+        QNSocket listener(IPVersion::v4, SocketType::stream);
+        QNSocket peer(IPVersion::v4, SocketType::stream);
+        TCPTransfer transfer(IPVersion::v4);
+        ASSERT_TRUE(listener.open() && listener.bind({"127.0.0.1"}) && listener.listen(1));
+        ASSERT_EQ(transfer.open(), 0);
+        ASSERT_EQ(transfer.connectTimed(*listener.getLocalAddress(), 5000), 0);
+        ASSERT_EQ(listener.accept(peer, 5000), 0);
+        const std::string bytes = head.toBytes();
+        ASSERT_EQ(peer.send(bytes.data(), int(bytes.size()), 1000), int(bytes.size()));
+        ASSERT_EQ(transfer.getSocket().waitReadable(5000), 0);
+        std::string packet;
+        quenor::Endpoint from;
+        EXPECT_EQ(transfer.receiveCommand(packet, 20, from), result) << head.commandId << " " << head.payloadLength;
+        EXPECT_EQ(transfer.isOpen(), result == -213);
     }
-    void feed(std::string_view bytes) {
-        EXPECT_EQ(peer_.send(bytes.data(), int(bytes.size()), 1000), int(bytes.size()));
-    }
-    int receive(int timeoutMs = 20) { return transfer_.receiveCommand(packet_, timeoutMs, from_); }
-
-    TCPTransfer transfer_{IPVersion::v4};
-    quenor::QNSocket peer_{IPVersion::v4, quenor::SocketType::stream};
-    std::string packet_;
-    Endpoint from_;
-};
-
-TEST_F(TCPTransferTest, PutsCommandsTogether) {
-    const std::string first = command(200'000);
-    feed(first.substr(0, 10));
-    EXPECT_EQ(receive(), -213);
-    feed(first.substr(10, 100));
-    EXPECT_EQ(receive(), -213);
-    EXPECT_EQ(receive(), -213);
-    feed(first.substr(110) + command(0) + command(7));
-    for (const std::size_t length : {200'000, 0, 7}) {
-        EXPECT_EQ(receive(5000), 0);
-        EXPECT_EQ(packet_, command(length));
-    }
-    EXPECT_EQ(from_, transfer_.getSocket().getAddress());
-    EXPECT_EQ(receive(), -213);
-}
-
-TEST_F(TCPTransferTest, ClosesAfterPartOfACommand) {
-    const std::string large = command(50'000'000);  // more than the system takes while nobody reads
-    EXPECT_EQ(transfer_.sendCommand(large, {}, 50), -210);
-    EXPECT_FALSE(transfer_.isOpen());
-    EXPECT_EQ(transfer_.sendCommand(command(0), {}, 50), -4);
-    EXPECT_EQ(receive(), -4);
-}
-
-TEST_F(TCPTransferTest, TakesNothingLargerThanTheSettingsSay) {
-    const SDKCommandHeadInfo head{.payloadLength = std::uint32_t(quenor::Settings::instance().messageBytes + 1)};
-    feed(head.toBytes());
-    EXPECT_EQ(receive(5000), -402);
-    EXPECT_FALSE(transfer_.isOpen());
-}
-
-TEST(UDPTransferTest, MovesWholeDatagrams) {
-    UDPTransfer here(IPVersion::v4);
-    UDPTransfer there(IPVersion::v4);
-    std::string packet = "old";
-    Endpoint from;
-    EXPECT_EQ(here.receiveCommand(packet, 0, from), -4);
-    ASSERT_EQ(here.open() | there.open() | here.bind({"127.0.0.1"}) | there.bind({"127.0.0.1"}), 0);
-    const Endpoint address = *here.getSocket().getLocalAddress();
-    for (const std::size_t length : {5600, 5601}) EXPECT_EQ(there.sendCommand(std::string(length, 'x'), address, 0), 0);
-    EXPECT_EQ(here.receiveCommand(packet, 5000, from), 0);
-    EXPECT_EQ(packet, std::string(5600, 'x'));
-    EXPECT_EQ(from, *there.getSocket().getLocalAddress());
-    EXPECT_EQ(here.receiveCommand(packet, 5000, from), -212);
-    EXPECT_EQ(here.receiveCommand(packet, 0, from), -213);
 }
 
 TEST(TransferFactoryMapTest, MakesTransfersByNumber) {

@@ -1,14 +1,12 @@
-#include "pelorus/searcher/engine/AddressRanges.h"
+#include "base/net/AddressRanges.h"
 
 #include <algorithm>
 
 #include "platform/NetAddress.h"
 
-namespace pelorus {
+namespace quenor {
 namespace {
 
-using quenor::IPVersion;
-using quenor::NetAddress;
 using Range = AddressRanges::Range;
 
 /// What is left of some ranges without the addresses of another.
@@ -39,4 +37,4 @@ std::uint64_t AddressRanges::countAddresses() const {
     return count;
 }
 
-}  // namespace pelorus
+}  // namespace quenor

@@ -7,20 +7,22 @@
 #include <string>
 #include <vector>
 
+#include "base/net/DatagramTransfer.h"
 #include "base/net/SocketReadSelect.h"
-#include "pelorus/controller/UDPTransfer.h"
 #include "platform/Neighbours.h"
 
-namespace pelorus {
+namespace quenor {
 
 /// Asks many addresses who lives there and takes the answers. A socket serves some 200 of them and stays open until
 /// their answers had their time, while the next ones already ask: one for all would lose probes, since the system holds
 /// back those to an attached network until it has found the neighbour.
 class ProbeSockets {
 public:
+    using Question = std::function<std::string()>;
     using Answer = std::function<void(const std::string& datagram, const std::string& sender)>;
 
-    ProbeSockets(std::uint16_t devicePort, Answer answer);
+    /// The question is made anew for each socket.
+    ProbeSockets(std::uint16_t devicePort, Question question, Answer answer);
 
     /// Sends as soon as that leaves enough places in the system's neighbour table. False when there is no way to the
     /// address, or after interrupt().
@@ -35,7 +37,7 @@ public:
 
 private:
     struct Batch {
-        UDPTransfer transfer{quenor::IPVersion::v4};
+        DatagramTransfer transfer{IPVersion::v4};
         std::string packet;
         int probes = 0;
         int neighbours = 0;  // those in attached networks
@@ -49,12 +51,13 @@ private:
     void closeFinished();
 
     const std::uint16_t devicePort_;
+    const Question question_;
     const Answer answer_;
-    const std::vector<quenor::IPv4Network> attached_ = quenor::attachedNetworks();
-    const int mostNeighbours_ = quenor::neighbourTableSize() / 2;  // the rest is for everybody else
+    const std::vector<IPv4Network> attached_ = attachedNetworks();
+    const int mostNeighbours_ = neighbourTableSize() / 2;  // the rest is for everybody else
     std::list<Batch> batches_;
-    quenor::SocketReadSelect select_;
+    SocketReadSelect select_;
     std::atomic<bool> interrupted_{false};
 };
 
-}  // namespace pelorus
+}  // namespace quenor

@@ -3,7 +3,7 @@
 #include <map>
 #include <string>
 
-namespace pelorus {
+namespace quenor {
 
 /// What has been reported of each device, for searches that report a device again only when it has changed.
 template <class Device>
@@ -22,4 +22,4 @@ private:
     std::map<std::string, Device> devices_;
 };
 
-}  // namespace pelorus
+}  // namespace quenor

@@ -1,10 +1,10 @@
-#include "pelorus/searcher/engine/AddressRanges.h"
+#include "base/net/AddressRanges.h"
 
 #include <gtest/gtest.h>
 
 #include <set>
 
-namespace pelorus {
+namespace quenor {
 
 TEST(AddressRangesTest, HasEachAddressOnce) {
     AddressRanges ranges;
@@ -39,4 +39,4 @@ TEST(AddressRangesTest, RefusesWhatIsNoRange) {
     EXPECT_EQ(ranges.countAddresses(), 0u);
 }
 
-}  // namespace pelorus
+}  // namespace quenor

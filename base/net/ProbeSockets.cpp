@@ -1,20 +1,14 @@
-#include "pelorus/searcher/engine/ProbeSockets.h"
+#include "base/net/ProbeSockets.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "pelorus/controller/SDKCommandParser.h"
-#include "pelorus/searcher/engine/SearchMessages.h"
 #include "platform/Clock.h"
 #include "platform/Poll.h"
 
-namespace pelorus {
+namespace quenor {
 namespace {
 
-using quenor::Clock;
-using quenor::SocketReadSelect;
-
-constexpr int probeCommand = 30541;
 constexpr int batchSize = 200;
 constexpr int bufferSize = 1 << 18;             // holds the probes of a batch, and their answers
 constexpr std::int64_t answerTime = 3'000'000;  // as long as the system looks for a neighbour
@@ -22,8 +16,8 @@ constexpr int roomPauseMs = 30;
 
 }  // namespace
 
-ProbeSockets::ProbeSockets(std::uint16_t devicePort, Answer answer)
-    : devicePort_(devicePort), answer_(std::move(answer)) {}
+ProbeSockets::ProbeSockets(std::uint16_t devicePort, Question question, Answer answer)
+    : devicePort_(devicePort), question_(std::move(question)), answer_(std::move(answer)) {}
 
 bool ProbeSockets::send(std::uint32_t address) {
     const bool attached = isAttached(address);
@@ -35,7 +29,7 @@ bool ProbeSockets::send(std::uint32_t address) {
         if (!collect(roomPauseMs)) return false;
         batch = batchWithRoom();
     }
-    const auto target = quenor::Endpoint::of(quenor::NetAddress::ofIPv4(address, devicePort_));
+    const auto target = Endpoint::of(NetAddress::ofIPv4(address, devicePort_));
     if (batch->transfer.sendCommand(batch->packet, target, 0) != 0) return false;
     ++batch->probes;
     batch->neighbours += attached;
@@ -44,7 +38,7 @@ bool ProbeSockets::send(std::uint32_t address) {
 }
 
 bool ProbeSockets::collect(int milliseconds) {
-    const quenor::PollDeadline deadline(milliseconds);
+    const PollDeadline deadline(milliseconds);
     while (!interrupted_) {
         const int count = select_.wait(deadline.left());
         for (int i = 0; i < count && !interrupted_; ++i) {
@@ -83,7 +77,7 @@ ProbeSockets::Batch* ProbeSockets::batchWithRoom() {
     }
     socket.setSendBufferSize(bufferSize);
     socket.setRecvBufferSize(bufferSize);
-    batch.packet = packSearch(probeCommand, nextCommandSequence());
+    batch.packet = question_();
     batch.lastProbe = Clock::steady();
     return &batch;
 }
@@ -92,7 +86,7 @@ void ProbeSockets::receive(int socket) {
     for (Batch& batch : batches_) {
         if (batch.transfer.getSocket().getHandle() != socket) continue;
         std::string datagram;
-        quenor::Endpoint from;
+        Endpoint from;
         if (batch.transfer.receiveCommand(datagram, 0, from) == 0) answer_(datagram, from.address);
     }
 }
@@ -105,4 +99,4 @@ void ProbeSockets::closeFinished() {
     });
 }
 
-}  // namespace pelorus
+}  // namespace quenor

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-namespace pelorus {
+namespace quenor {
 
 /// IPv4 addresses in the order in which they were added, each once. A wide range takes no more memory than a narrow
 /// one.
@@ -27,4 +27,4 @@ private:
     std::vector<Range> ranges_;
 };
 
-}  // namespace pelorus
+}  // namespace quenor

@@ -1,0 +1,66 @@
+#include "base/net/StreamTransfer.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "base/Settings.h"
+#include "base/log/DebugPrinter.h"
+#include "platform/Poll.h"
+
+namespace quenor {
+namespace {
+
+constexpr std::size_t pieceSize = 1 << 16;
+
+}  // namespace
+
+int StreamTransfer::open() {
+    received_.clear();
+    return ITransfer::open();
+}
+
+int StreamTransfer::giveUp(int result) {
+    close();
+    return result;
+}
+
+int StreamTransfer::sendCommand(std::string_view packet, const Endpoint&, int timeoutMs) {
+    if (!isOpen()) return -4;
+    const int sent = socket_.send(packet.data(), int(packet.size()), timeoutMs);
+    if (sent == int(packet.size())) return 0;
+    if (sent == QNSocket::timedOut) return -211;
+    DebugPrinter::print(3, "[%s %s %d] m_pobjSocket->send() nRet=%d Failed\n", __FILE__, "StreamTransfer::sendCommand",
+                        __LINE__, sent);
+    return giveUp(-210);
+}
+
+int StreamTransfer::receiveCommand(std::string& packet, int timeoutMs, Endpoint& from) {
+    if (!isOpen()) return -4;
+    if (const int result = receiveUpTo(framing_.headLength, timeoutMs)) return result;
+    const auto bodyLength = framing_.bodyLength(std::string_view(received_).substr(0, framing_.headLength));
+    if (!bodyLength || *bodyLength > Settings::instance().messageBytes) return giveUp(framing_.refusal);
+
+    const std::size_t size = framing_.headLength + *bodyLength;
+    while (received_.size() < size) {
+        if (const int result = receiveUpTo(std::min(size, received_.size() + pieceSize), timeoutMs)) return result;
+    }
+    packet = std::exchange(received_, received_.substr(size));
+    packet.resize(size);
+    from = socket_.getAddress();
+    return 0;
+}
+
+int StreamTransfer::receiveUpTo(std::size_t size, int timeoutMs) {
+    const PollDeadline deadline(timeoutMs);
+    while (received_.size() < size) {
+        std::array<char, pieceSize> piece;
+        const int count = socket_.recv(piece.data(), int(piece.size()), deadline.left());
+        if (count == QNSocket::timedOut) return -213;
+        if (count < 0) return giveUp(-212);
+        received_.append(piece.data(), std::size_t(count));
+    }
+    return 0;
+}
+
+}  // namespace quenor
