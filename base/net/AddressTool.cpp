@@ -11,11 +11,12 @@ std::optional<Endpoint> checkIPAddress(const std::string& text) {
     return found;
 }
 
-std::optional<Endpoint> resolveAddress(const std::string& text, std::optional<IPVersion> preferred) {
+std::optional<Endpoint> resolveAddress(const std::string& text, std::optional<IPVersion> preferred, int timeoutMs,
+                                       const PollWaker* stop) {
     if (auto found = Endpoint::parse(text)) return found;
     // No name consists of numbers alone, yet the system takes "192.168.1" for 192.168.0.1.
     if (text.find_first_not_of("0123456789.:") == text.npos) return std::nullopt;
-    const auto found = resolveHost(text, preferred);
+    const auto found = resolveHost(text, preferred, timeoutMs, stop);
     if (!found) return std::nullopt;
     return Endpoint::of(*found);
 }

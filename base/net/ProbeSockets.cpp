@@ -29,8 +29,8 @@ bool ProbeSockets::send(std::uint32_t address) {
         if (!collect(roomPauseMs)) return false;
         batch = batchWithRoom();
     }
-    const auto target = Endpoint::of(NetAddress::ofIPv4(address, devicePort_));
-    if (batch->transfer.sendCommand(batch->packet, target, 0) != 0) return false;
+    const auto target = NetAddress::ofIPv4(address, devicePort_);
+    if (batch->transfer.getSocket().sendTo(batch->packet.data(), int(batch->packet.size()), target) < 0) return false;
     ++batch->probes;
     batch->neighbours += attached;
     batch->lastProbe = Clock::steady();

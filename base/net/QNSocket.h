@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -17,7 +18,9 @@ enum class SocketOption;
 enum class SocketType { stream = 1, datagram = 2 };
 
 /// A TCP or UDP socket; a connected TCP socket can be switched to TLS, and sends and receives then go through it.
-/// One thread at a time uses a socket. Only interrupt() is for any thread: it ends whatever that one waits for.
+///
+/// Once connected, one thread may send while another receives. close() and interrupt() are for any thread at any time,
+/// and end whatever the others wait for. Everything else is for a thread that has the socket to itself.
 ///
 /// Time-outs are milliseconds; a negative one waits without limit. Calls that count answer the number of bytes or one
 /// of the codes below. After a lasting error a stream socket refuses further calls until it is opened again.
@@ -41,7 +44,9 @@ public:
     /// Allows waits again, from the next open() on.
     void resume() { interrupted_ = false; }
 
-    int getHandle() const { return handle_; }
+    /// For those who wait on the socket themselves: TLS may hold bytes that have left it already, and they never make
+    /// it readable. Read until a read gives less than it was asked for; nothing is held then.
+    int getHandle() const;
     /// Takes over an open socket; -1 gives the present one away without closing it.
     void setHandle(int handle);
 
@@ -66,9 +71,11 @@ public:
     /// The same without a time-out: waits, or answers wouldBlock after setNonBlocking(true).
     int recv(void* data, int size);
 
-    /// One datagram.
+    /// One datagram. A NetAddress is quicker than an Endpoint, whose text has to be read or written each time.
+    int sendTo(const void* data, int length, const NetAddress& to);
     int sendTo(const void* data, int length, const Endpoint& to);
     /// One datagram; one that is larger than size is dropped and counts as failed.
+    int recvFrom(void* data, int size, NetAddress& from, int timeoutMs);
     int recvFrom(void* data, int size, Endpoint* from, int timeoutMs);
 
     /// 0, failed or timedOut.
@@ -100,31 +107,36 @@ public:
     bool sslConnect();
     bool sslAccept(int timeoutMs);
     void closeSsl();
-    bool isSecured() const { return ssl_ != nullptr; }
+    bool isSecured() const;
 
 private:
-    int usableHandle() const { return interrupted_ || errorLatch_ != 0 ? -1 : handle_; }
-    int checked(const char* call, int result);
+    struct Connection;
+
+    std::shared_ptr<Connection> current() const;
+    std::shared_ptr<Connection> replace(int handle);
+    bool isEnded(const Connection& connection) const;
+    int usableHandle(const Connection& connection) const;
+    int checked(Connection& connection, const char* call, int result);
+    int attempt(const char* name, const std::function<int(int handle)>& call);
     bool reportSocketError(const char* call, int error);
-    int waitFor(bool toWrite, int timeoutMs);
-    int finishConnect(int timeoutMs);
+    int waitFor(const Connection& connection, bool toWrite, int timeoutMs);
+    int finishConnect(const Connection& connection, int timeoutMs);
     void takeOver(int handle, const Endpoint& peer);
-    int recvNonBlocking(void* data, int size);
+    int sendNow(Connection& connection, const void* data, int length, bool& waitsToWrite);
+    int recvNow(Connection& connection, void* data, int size, bool& waitsToWrite);
     bool joinBy(unsigned adapter, const Endpoint& group);
     bool setOption(SocketOption option, int value);
     bool startSsl(SslSide side, int timeoutMs);
-    bool handshake(SslChannel& channel, int timeoutMs);
+    bool handshake(const Connection& connection, SslChannel& channel, int timeoutMs);
 
     IPVersion version_;
     const SocketType type_;
-    std::mutex handleMutex_;  // between interrupt() and the end of a handle, whose number the system uses again
-    int handle_ = -1;
     std::atomic<bool> interrupted_{false};
-    bool nonBlocking_ = false;
-    int errorLatch_ = 0;
+    std::atomic<bool> nonBlocking_{false};
     int connectTimeoutMs_ = 3000;
     Endpoint address_;
-    std::unique_ptr<SslChannel> ssl_;
+    mutable std::mutex mutex_;  // guards which connection is the present one
+    std::shared_ptr<Connection> connection_;
 };
 
 }  // namespace quenor

@@ -27,7 +27,7 @@ bool QNSocket::joinMulticastGroup(const Endpoint& group, const std::string& inte
 }
 
 bool QNSocket::joinMulticastGroup(const Endpoint& group) {
-    const auto local = localSocketAddress(handle_);
+    const auto local = localSocketAddress(getHandle());
     const unsigned bound = local ? adapterWith(*local) : 0;
     if (joinBy(bound, group)) return true;
     const unsigned other = bound == 0 ? firstEthernetAdapter(version_) : 0;
@@ -38,7 +38,7 @@ bool QNSocket::joinBy(unsigned adapter, const Endpoint& group) {
     const auto address = NetAddress::parse(group.address, group.port, version_);
     if (!address) return false;
     if (adapter == 0) adapter = address->zone();
-    return checked("setsockopt", joinGroup(usableHandle(), *address, adapter)) >= 0;
+    return attempt("setsockopt", [&](int handle) { return joinGroup(handle, *address, adapter); }) >= 0;
 }
 
 bool QNSocket::bindMulticast(const Endpoint& group, const std::string& interfaceAddress) {
@@ -51,7 +51,7 @@ bool QNSocket::bindMulticast(const Endpoint& group) {
 }
 
 bool QNSocket::setOption(SocketOption option, int value) {
-    return checked("setsockopt", setSocketOption(usableHandle(), option, value)) >= 0;
+    return attempt("setsockopt", [=](int handle) { return setSocketOption(handle, option, value); }) >= 0;
 }
 
 bool QNSocket::setReuseAddress(bool on) { return setOption(SocketOption::reuseAddress, on); }
@@ -59,9 +59,9 @@ bool QNSocket::setBroadcast(bool on) { return setOption(SocketOption::broadcast,
 bool QNSocket::setNoDelay() { return setOption(SocketOption::noDelay, 1); }
 bool QNSocket::setRecvBufferSize(int bytes) { return setOption(SocketOption::receiveBuffer, bytes); }
 bool QNSocket::setSendBufferSize(int bytes) { return setOption(SocketOption::sendBuffer, bytes); }
-int QNSocket::getRecvBufferSize() { return getSocketOption(handle_, SocketOption::receiveBuffer); }
-int QNSocket::getSendBufferSize() { return getSocketOption(handle_, SocketOption::sendBuffer); }
-bool QNSocket::hasNoPendingError() { return pendingSocketError(handle_) == 0; }
+int QNSocket::getRecvBufferSize() { return getSocketOption(getHandle(), SocketOption::receiveBuffer); }
+int QNSocket::getSendBufferSize() { return getSocketOption(getHandle(), SocketOption::sendBuffer); }
+bool QNSocket::hasNoPendingError() { return pendingSocketError(getHandle()) == 0; }
 
 bool QNSocket::setKeepAlive(int idleSeconds, int intervalSeconds) {
     return setOption(SocketOption::keepAlive, 1) && setOption(SocketOption::keepAliveIdle, idleSeconds) &&
@@ -70,7 +70,7 @@ bool QNSocket::setKeepAlive(int idleSeconds, int intervalSeconds) {
 
 bool QNSocket::setNonBlocking(bool on) {
     nonBlocking_ = on;
-    return handle_ >= 0;
+    return getHandle() >= 0;
 }
 
 }  // namespace quenor

@@ -1,7 +1,6 @@
 #include "base/net/SocketReadSelect.h"
 
 #include <algorithm>
-#include <span>
 #include <utility>
 
 #include "base/log/DebugPrinter.h"
@@ -11,21 +10,21 @@ namespace quenor {
 
 bool SocketReadSelect::add(int socket) {
     const std::lock_guard guard(mutex_);
-    if (holds(socket)) return true;
-    if (socket < 0 || sockets_.size() >= limit) return false;
-    sockets_.push_back(socket);
+    if (std::ranges::find(members_, socket, &Member::socket) != members_.end()) return true;
+    if (socket < 0 || members_.size() >= limit) return false;
+    members_.push_back({socket, nextSerial_++});
     waker_.wake();  // a wait that is on looks at the new list
     return true;
 }
 
 void SocketReadSelect::remove(int socket) {
     const std::lock_guard guard(mutex_);
-    if (std::erase(sockets_, socket) > 0) waker_.wake();
+    if (std::erase_if(members_, [=](const Member& member) { return member.socket == socket; }) > 0) waker_.wake();
 }
 
 void SocketReadSelect::removeAll() {
     const std::lock_guard guard(mutex_);
-    sockets_.clear();
+    members_.clear();
     waker_.wake();
 }
 
@@ -35,37 +34,36 @@ void SocketReadSelect::wake() {
     waker_.wake();
 }
 
-bool SocketReadSelect::holds(int socket) const { return std::ranges::find(sockets_, socket) != sockets_.end(); }
-
 int SocketReadSelect::wait(int timeoutMs) {
     const PollDeadline deadline(timeoutMs);
     for (;;) {
-        std::vector<PollItem> items = itemsToPoll();
-        const int count = pollItems(items, deadline.left());
+        const std::vector<Member> members = getMembers();
+        std::vector<PollItem> items{{waker_.handle()}};
+        for (const Member& member : members) items.push_back({member.socket});
+        const int count = pollItems(items, deadline.left());  // without the lock, so that others can change the list
         if (count < 0) DebugPrinter::print(1, "error = %d\n", -count);
-        const int found = keepFound(items);
+        const int found = keepFound(members, items);
         if (found > 0) return found;
         if (found < 0 || count <= 0) return -1;
         // Only the list of sockets has changed.
     }
 }
 
-// The waker comes first, then the sockets. They are polled without the lock, so that others can change the list.
-std::vector<PollItem> SocketReadSelect::itemsToPoll() {
+std::vector<SocketReadSelect::Member> SocketReadSelect::getMembers() {
     const std::lock_guard guard(mutex_);
-    std::vector<PollItem> items{{waker_.handle()}};
-    for (const int socket : sockets_) items.push_back({socket});
-    return items;
+    return members_;
 }
 
-// The number of sockets with an event, or -1 after wake().
-int SocketReadSelect::keepFound(const std::vector<PollItem>& items) {
+// The number of sockets with an event, or -1 after wake(). The first item is the waker's.
+int SocketReadSelect::keepFound(const std::vector<Member>& members, const std::vector<PollItem>& items) {
     const std::lock_guard guard(mutex_);
     found_.clear();
     waker_.reset();
     if (std::exchange(woken_, false)) return -1;
-    for (const PollItem& item : std::span(items).subspan(1)) {
-        if ((item.ready || item.ended) && holds(item.handle)) found_.push_back({item.handle, item.ended});
+    for (std::size_t i = 0; i < members.size(); ++i) {
+        const PollItem& item = items[i + 1];
+        if (!item.ready && !item.ended) continue;
+        if (std::ranges::find(members_, members[i]) != members_.end()) found_.push_back({members[i], item.ended});
     }
     return int(found_.size());
 }
@@ -74,11 +72,12 @@ int SocketReadSelect::getEvent(int index, Event& event) {
     const std::lock_guard guard(mutex_);
     event = Event::none;
     if (index < 0 || std::size_t(index) >= found_.size()) return -1;
-    const auto [socket, ended] = found_[std::size_t(index)];
-    if (!holds(socket)) return socket;
+    const auto [member, ended] = found_[std::size_t(index)];
+    const auto known = std::ranges::find(members_, member);
+    if (known == members_.end()) return member.socket;
     event = ended ? Event::closed : Event::ready;
-    if (ended) std::erase(sockets_, socket);
-    return socket;
+    if (ended) members_.erase(known);
+    return member.socket;
 }
 
 }  // namespace quenor

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <mutex>
 #include <vector>
 
@@ -37,17 +38,24 @@ public:
     void wake();
 
 private:
-    struct Found {
+    /// The system gives a closed socket's number to the next one, which must not be taken for the old one: the serial
+    /// number tells them apart.
+    struct Member {
         int socket;
+        std::uint64_t serial;
+        friend bool operator==(const Member&, const Member&) = default;
+    };
+    struct Found {
+        Member member;
         bool ended;
     };
 
-    bool holds(int socket) const;
-    std::vector<PollItem> itemsToPoll();
-    int keepFound(const std::vector<PollItem>& items);
+    std::vector<Member> getMembers();
+    int keepFound(const std::vector<Member>& members, const std::vector<PollItem>& items);
 
     std::mutex mutex_;
-    std::vector<int> sockets_;
+    std::vector<Member> members_;
+    std::uint64_t nextSerial_ = 0;
     std::vector<Found> found_;
     bool woken_ = false;
     PollWaker waker_;

@@ -78,32 +78,39 @@ SslChannel::SslChannel(ssl_ctx_st& context, int socket, SslSide side)
 }
 
 template <class Call>
-int SslChannel::attempt(Call call) {
+int SslChannel::attempt(Call call, bool& waitsToWrite) {
     ERR_clear_error();
     const int result = call(ssl_.get());
     if (result > 0) return result;
     const int error = SSL_get_error(ssl_.get(), result);
-    waitsToWrite_ = error == SSL_ERROR_WANT_WRITE;
-    return waitsToWrite_ || error == SSL_ERROR_WANT_READ ? QNSocket::wouldBlock : QNSocket::failed;
+    waitsToWrite = error == SSL_ERROR_WANT_WRITE;
+    return waitsToWrite || error == SSL_ERROR_WANT_READ ? QNSocket::wouldBlock : QNSocket::failed;
 }
 
-int SslChannel::handshake() {
-    const int result = attempt(SSL_do_handshake);
+int SslChannel::handshake(bool& waitsToWrite) {
+    const std::lock_guard guard(mutex_);
+    const int result = attempt(SSL_do_handshake, waitsToWrite);
     if (result == QNSocket::failed) printRefusal();
     return result > 0 ? 0 : result;
 }
 
-int SslChannel::read(void* data, int size) {
-    return attempt([=](SSL* ssl) { return SSL_read(ssl, data, size); });
+int SslChannel::read(void* data, int size, bool& waitsToWrite) {
+    const std::lock_guard guard(mutex_);
+    return attempt([=](SSL* ssl) { return SSL_read(ssl, data, size); }, waitsToWrite);
 }
 
-bool SslChannel::holdsData() const { return SSL_pending(ssl_.get()) > 0; }
+bool SslChannel::holdsData() const {
+    const std::lock_guard guard(mutex_);
+    return SSL_pending(ssl_.get()) > 0;
+}
 
 // OpenSSL keeps a record that found no room, and sends that one whatever it is given next.
-int SslChannel::write(const void* data, int length) {
+int SslChannel::write(const void* data, int length, bool& waitsToWrite) {
+    const std::lock_guard guard(mutex_);
     const std::string_view bytes(static_cast<const char*>(data), std::min(std::size_t(length), recordSize));
     if (!bytes.starts_with(held_)) return QNSocket::failed;
-    const int result = attempt([bytes](SSL* ssl) { return SSL_write(ssl, bytes.data(), int(bytes.size())); });
+    const int result =
+        attempt([bytes](SSL* ssl) { return SSL_write(ssl, bytes.data(), int(bytes.size())); }, waitsToWrite);
     if (result != QNSocket::wouldBlock) {
         held_.clear();
     } else if (held_.empty()) {

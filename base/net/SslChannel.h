@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <string>
 
 struct ssl_ctx_st;
@@ -10,31 +11,31 @@ namespace quenor {
 
 enum class SslSide { client, server };
 
-/// TLS over a socket that never waits. Each call answers a count (handshake: 0) or QNSocket's failed or wouldBlock.
+/// TLS over a socket that never waits. One thread may read while another writes. Each call answers a count (handshake:
+/// 0) or QNSocket's failed or wouldBlock; waitsToWrite then says whether to wait for room to write, not for data.
+/// Either call may need either.
 class SslChannel {
 public:
     SslChannel(ssl_ctx_st& context, int socket, SslSide side);
     SslChannel(const SslChannel&) = delete;
     SslChannel& operator=(const SslChannel&) = delete;
 
-    int handshake();
-    int read(void* data, int size);
+    int handshake(bool& waitsToWrite);
+    int read(void* data, int size, bool& waitsToWrite);
     /// After wouldBlock the same bytes must come again; anything else fails.
-    int write(const void* data, int length);
+    int write(const void* data, int length, bool& waitsToWrite);
 
     /// Whether a read gets something that has left the socket already.
     bool holdsData() const;
-    /// After wouldBlock: whether to wait for room to write, not for data. Either call may need either.
-    bool waitsToWrite() const { return waitsToWrite_; }
     ssl_st* get() const { return ssl_.get(); }
 
 private:
     template <class Call>
-    int attempt(Call call);
+    int attempt(Call call, bool& waitsToWrite);
 
     int socket_;
+    mutable std::mutex mutex_;  // OpenSSL's connections are for one thread
     std::unique_ptr<ssl_st, void (*)(ssl_st*)> ssl_;
-    bool waitsToWrite_ = false;
     std::string held_;
 };
 

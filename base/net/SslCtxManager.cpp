@@ -23,6 +23,9 @@ Context newContext(const SSL_METHOD* method, const Settings& settings) {
     Context context(SSL_CTX_new(method), SSL_CTX_free);
     if (!context) return nullptr;
     SSL_CTX_set_quiet_shutdown(context.get(), 1);
+    // A thread that sends would have to wait for what another one reads. Nothing needs it, and newer versions have
+    // none.
+    SSL_CTX_set_options(context.get(), SSL_OP_NO_RENEGOTIATION);
     SSL_CTX_set_mode(context.get(), SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
     SSL_CTX_set_min_proto_version(context.get(), settings.tlsOldDevices ? TLS1_VERSION : TLS1_2_VERSION);
     if (settings.tlsOldDevices) {
@@ -99,6 +102,8 @@ void SslCtxManager::storeSession(const Endpoint& device, SSL* connection) {
     std::shared_ptr<SSL_SESSION> session(SSL_get1_session(connection), SSL_SESSION_free);
     if (!session || !SSL_SESSION_is_resumable(session.get())) return;
     const std::lock_guard guard(mutex_);
+    // One that began under other settings would let the device pass the check of the present ones.
+    if (SSL_get_SSL_CTX(connection) != clientCtx_.get()) return;
     sessions_[device.toText()] = std::move(session);
 }
 

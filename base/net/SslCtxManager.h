@@ -26,6 +26,7 @@ public:
     Context getClientCtx();
 
     void reuseSession(const Endpoint& device, ssl_st* connection);
+    /// Not one from before the last reload().
     void storeSession(const Endpoint& device, ssl_st* connection);
 
     /// Takes changed settings for the connections to come, and forgets all sessions.

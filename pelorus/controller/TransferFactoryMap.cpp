@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "pelorus/controller/Transfers.h"
+#include "platform/Poll.h"
 
 namespace pelorus {
 namespace {
@@ -10,6 +11,11 @@ namespace {
 template <class Transfer>
 std::unique_ptr<ITransfer> make(quenor::IPVersion version) {
     return std::make_unique<Transfer>(version);
+}
+
+int openTo(ITransfer& transfer, const quenor::Endpoint& address, int timeoutMs) {
+    const int result = transfer.open();
+    return result == 0 ? transfer.connectTimed(address, timeoutMs) : result;
 }
 
 }  // namespace
@@ -45,16 +51,19 @@ std::vector<int> TransferFactoryMap::getProtocolIds() {
 }
 
 int connectTransfer(ITransfer& transfer, const DeviceInfoEx& device, int timeoutMs) {
-    const int result = transfer.open();
-    return result == 0 ? transfer.connectTimed(toEndpoint(device.getDeviceAccessAddr()), timeoutMs) : result;
+    const quenor::PollDeadline deadline(timeoutMs);
+    const quenor::Endpoint address = toEndpoint(quenor::accessAddressOf(device, timeoutMs));
+    return openTo(transfer, address, deadline.left());
 }
 
 int createTransfer(const DeviceInfoEx& device, int protocol, std::unique_ptr<ITransfer>& out, int timeoutMs) {
     const ITransferFactory factory = TransferFactoryMap::getInstance().findFactory(protocol);
     if (!factory) return -217;
-    auto transfer = factory(toEndpoint(device.getDeviceAccessAddr()).version);
+    const quenor::PollDeadline deadline(timeoutMs);
+    const quenor::Endpoint address = toEndpoint(quenor::accessAddressOf(device, timeoutMs));
+    auto transfer = factory(address.version);
     if (!transfer) return -2;
-    if (const int result = connectTransfer(*transfer, device, timeoutMs)) return result;
+    if (const int result = openTo(*transfer, address, deadline.left())) return result;
     out = std::move(transfer);
     return 0;
 }

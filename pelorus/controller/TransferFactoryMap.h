@@ -32,7 +32,7 @@ private:
     std::map<int, ITransferFactory> factories_;
 };
 
-/// Opens a transfer and connects it to a device.
+/// Opens a transfer and connects it to a device. Looking a host's name up counts into the time-out.
 int connectTransfer(ITransfer& transfer, const DeviceInfoEx& device, int timeoutMs);
 
 /// Makes a transfer that is connected to a device. -217 without a factory of that number, -2 when it makes none,

@@ -40,6 +40,7 @@ TEST(Exports, AreWhatApplicationsMeet) {
         "quenor::Settings",
         "quenor::pointeeName",
         "quenor::reportSafePointer",
+        "vexcore::IPTool",
         "vexcore::VexSdkVersion",
         "vexcore::AVData",
         "vexcore::AVDataEX",

@@ -9,6 +9,7 @@
 
 #include "base/Settings.h"
 #include "base/log/DebugPrinter.h"
+#include "platform/Poll.h"
 #include "tests/base/net/Certificates.h"
 #include "tests/base/net/Peer.h"
 
@@ -24,6 +25,11 @@ bool isQuick(const std::function<void()>& action) {
     const auto begin = steady_clock::now();
     action();
     return steady_clock::now() - begin < milliseconds(longMs / 4);
+}
+
+bool hasData(int handle) {
+    PollItem item{handle};
+    return pollItems({&item, 1}, 0) == 1;
 }
 
 /// Interrupts a socket a little later, from another thread.
@@ -139,6 +145,51 @@ TEST_P(ConnectionTest, SendingMuchGivesAnEchoOfAllOfIt) {
         }
     }
     EXPECT_TRUE(sent == received);
+}
+
+TEST_P(ConnectionTest, OneThreadSendsWhileAnotherReceives) {
+    const Peer peer(this->peer("cat"));
+    connect(peer);
+    std::string sent, received;
+    while (sent.size() < 20'000'000) sent += std::to_string(sent.size()) + ',';
+    std::thread sender([&] { EXPECT_EQ(socket_.send(sent.data(), int(sent.size()), longMs), int(sent.size())); });
+    char piece[20'000];
+    while (received.size() < sent.size()) {
+        const int count = socket_.recv(piece, sizeof piece, longMs);
+        if (count <= 0) break;
+        received.append(piece, std::size_t(count));
+    }
+    sender.join();
+    EXPECT_TRUE(sent == received) << received.size();
+}
+
+TEST_P(ConnectionTest, OtherThreadClosesUnderASendAndAReceive) {
+    const Peer peer(this->peer("sleep 30"));
+    const std::string block(32 << 20, 'x');  // more than the system takes while nobody reads
+    for (int round = 0; round < 10; ++round) {
+        connect(peer);
+        std::thread sender([&] { EXPECT_LT(socket_.send(block.data(), int(block.size()), -1), int(block.size())); });
+        std::thread receiver([&] { EXPECT_EQ(socket_.recv(data_, sizeof data_), QNSocket::failed); });
+        if (round % 2 == 0) std::this_thread::sleep_for(milliseconds(10));  // both wait, or have hardly begun
+        socket_.close();
+        sender.join();
+        receiver.join();
+        EXPECT_LT(socket_.getHandle(), 0);
+    }
+}
+
+// Who waits on the handle itself relies on it.
+TEST_P(ConnectionTest, AShortReadLeavesNothingThatTheHandleDoesNotShow) {
+    const Peer peer(this->peer("head -c 300000 /dev/zero; sleep 30"));
+    connect(peer);
+    for (int received = 0; received < 300'000;) {
+        char piece[10'000];
+        const int count = socket_.recv(piece, sizeof piece, longMs);
+        ASSERT_GT(count, 0);
+        received += count;
+        const bool isShort = count < int(sizeof piece);
+        EXPECT_TRUE(!isShort || socket_.waitReadable(0) != 0 || hasData(socket_.getHandle()));
+    }
 }
 
 TEST_P(ConnectionTest, AFullPeerEndsASendWithItsTimeOutAndTheRestFollowsLater) {
@@ -258,6 +309,13 @@ TEST_P(AcceptTest, DatagramsCarryTheirSenderAndOversizeOnesAreDropped) {
     EXPECT_EQ(receiver.recvFrom(data, sizeof data, &from, longMs), QNSocket::failed);
     EXPECT_EQ(receiver.recvFrom(data, sizeof data, &from, longMs), 4);
     EXPECT_EQ(from, *sender.getLocalAddress());
+
+    NetAddress back;
+    EXPECT_EQ(sender.sendTo("12", 2, to), 2);
+    ASSERT_EQ(receiver.recvFrom(data, sizeof data, back, longMs), 2);
+    EXPECT_EQ(receiver.sendTo("34", 2, back), 2) << "without a text in between";
+    EXPECT_EQ(sender.recvFrom(data, sizeof data, &from, longMs), 2);
+    EXPECT_EQ(from, to);
 
     const LateInterrupt interrupt(receiver);
     EXPECT_TRUE(isQuick([&] { EXPECT_EQ(receiver.recvFrom(data, sizeof data, &from, -1), QNSocket::failed); }));

@@ -99,6 +99,26 @@ TEST_F(SocketReadSelectTest, ASocketRemovedAfterTheWaitHasNothingToTell) {
     EXPECT_EQ(selector_.getEvent(1, event), -1);
 }
 
+TEST_F(SocketReadSelectTest, ANewSocketWithTheOldNumberIsNotTakenForTheOld) {
+    connect();
+    const int number = near_.getHandle();
+    ASSERT_TRUE(selector_.add(number));
+    far_.close();
+    ASSERT_EQ(selector_.wait(longMs), 1);
+    selector_.remove(number);
+    near_.close();
+    std::vector<std::unique_ptr<QNSocket>> others;  // the system gives the lowest free number
+    auto fresh = datagramSocket();
+    for (; fresh->getHandle() < number; fresh = datagramSocket()) others.push_back(std::move(fresh));
+    ASSERT_EQ(fresh->getHandle(), number);
+    ASSERT_TRUE(selector_.add(number));
+    Event event = Event::ready;
+    selector_.getEvent(0, event);
+    EXPECT_EQ(event, Event::none);
+    ASSERT_EQ(fresh->sendTo("x", 1, *fresh->getLocalAddress()), 1);
+    EXPECT_EQ(next(number), Event::ready);
+}
+
 TEST_F(SocketReadSelectTest, OthersAddAndRemoveWhileOneWaits) {
     constexpr int senders = 4, rounds = 50;
     std::atomic<int> heard{0};

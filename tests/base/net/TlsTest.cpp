@@ -109,6 +109,20 @@ TEST(TlsTest, ANewConnectionResumesTheSessionOfTheDevice) {
     }
 }
 
+TEST(TlsTest, ASessionFromBeforeAReloadDoesNotPassTheCheck) {
+    TlsSettings settings;
+    Settings::instance().tlsCheckPeer = false;
+    settings.apply();
+    const Peer device(Peer::tlsServer(certificates().device, {"-tls1_2"}));
+    {
+        QNSocket socket(IPVersion::v4, SocketType::stream);
+        ASSERT_TRUE(socket.open() && socket.connect(device.address(), 20'000) && socket.sslConnect());
+        Settings::instance().tlsCheckPeer = true;
+        settings.apply();
+    }
+    EXPECT_FALSE(connects(device));
+}
+
 TEST(TlsTest, AcceptsConnectionsWithTheCertificateOfTheSettings) {
     TlsSettings settings;
     QNSocket listener(IPVersion::v4, SocketType::stream);
