@@ -26,6 +26,7 @@ if(VEX_SANITIZE)
     add_link_options(-fsanitize=${VEX_SANITIZE})
 endif()
 
+find_program(GOLD ld.gold)
 find_program(CCACHE ccache)
 if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})

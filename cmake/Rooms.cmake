@@ -35,6 +35,9 @@ function(room_tests folder)
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE ${ROOM_USES} GTest::gmock GTest::gtest GTest::gtest_main)
     target_compile_definitions(${name} PRIVATE TEST_FOLDER="${PROJECT_SOURCE_DIR}/tests")
+    if(GOLD) # links them in less than half the time of the usual linker
+        target_link_options(${name} PRIVATE -fuse-ld=gold)
+    endif()
     if(VEX_SANITIZE MATCHES undefined) # of these checks it has thousands, and they take a quarter of its compilation
         target_compile_options(${name} PRIVATE -fno-sanitize=null,alignment,vptr)
     endif()
