@@ -26,10 +26,11 @@ struct VEXCORE_API Settings {
     /// its commands restart the computer or format disks, so it runs none that isn't named here.
     std::vector<std::string> systemCommands;
 
-    /// Limits for XML that comes from outside: nesting, bytes, elements.
+    /// Limits for XML that comes from outside: nesting, bytes, tags (a start tag, an end tag and a comment count as one
+    /// each).
     std::size_t xmlDepth = 64;
     std::size_t xmlBytes = 8u << 20;
-    std::size_t xmlElements = 200'000;
+    std::size_t xmlTags = 400'000;
 
     /// Largest body that a device may announce.
     std::size_t messageBytes = 64u << 20;

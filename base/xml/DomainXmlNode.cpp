@@ -8,14 +8,36 @@
 namespace quenor {
 namespace {
 
-SafePointer<DomainXmlNode> copyOf(XmlElement element) { return SafePointer<DomainXmlNode>(new DomainXmlNode(element)); }
+using Node = SafePointer<DomainXmlNode>;
 
-bool takeOver(XmlDocument& document, XmlElement element, SafePointer<DomainXmlNode>& node) {
-    if (element) node = SafePointer<DomainXmlNode>(new DomainXmlNode(std::move(document), element));
+/// The first element at the top of a text that is wanted.
+template <class Wanted>
+bool readNode(const std::string& text, Node& node, Wanted wanted) {
+    auto document = std::make_shared<XmlDocument>();
+    if (!document->parse(text)) return false;
+    XmlElement element = document->root();
+    while (element && !wanted(element)) element = element.next();
+    if (element) node = Node(new DomainXmlNode(std::move(document), element));
     return static_cast<bool>(element);
 }
 
+bool any(XmlElement) { return true; }
+
 }  // namespace
+
+Node::SafePointer(DomainXmlNode* node) : node_(node) {
+    if (!node) reportSafePointer(typeName<DomainXmlNode>(), "Construct from NULL original pointer");
+}
+
+DomainXmlNode* Node::operator->() const {
+    if (!node_) reportSafePointer(typeName<DomainXmlNode>(), "Use NULL pointer ->");
+    return node_.get();
+}
+
+DomainXmlNode& Node::operator*() const {
+    if (!node_) reportSafePointer(typeName<DomainXmlNode>(), "Use NULL pointer *");
+    return *node_;
+}
 
 bool DomainXmlNode::getName(std::string& name) const {
     if (element_.name().empty()) return false;
@@ -71,23 +93,25 @@ bool DomainXmlNode::setProperty(const std::string& name, const std::string& valu
     return true;
 }
 
-bool DomainXmlNode::getChildren(std::vector<SafePointer<DomainXmlNode>>& nodes) const {
+template <class Wanted>
+bool DomainXmlNode::appendCopies(std::vector<Node>& nodes, Wanted wanted) const {
     const std::size_t before = nodes.size();
-    for (XmlElement child = element_.firstChild(); child; child = child.next()) nodes.push_back(copyOf(child));
-    return nodes.size() > before;
-}
-
-bool DomainXmlNode::getChildren(const std::string& name, std::vector<SafePointer<DomainXmlNode>>& nodes) const {
-    const std::size_t before = nodes.size();
+    const auto copies = std::make_shared<XmlDocument>();  // one for all: each takes 32 KiB at least
     for (XmlElement child = element_.firstChild(); child; child = child.next()) {
-        if (child.name() == name) nodes.push_back(copyOf(child));
+        if (wanted(child)) nodes.push_back(Node(new DomainXmlNode(copies, copies->addRoot(child))));
     }
     return nodes.size() > before;
 }
 
-bool DomainXmlNode::getChild(const std::string& name, SafePointer<DomainXmlNode>& node) const {
+bool DomainXmlNode::getChildren(std::vector<Node>& nodes) const { return appendCopies(nodes, any); }
+
+bool DomainXmlNode::getChildren(const std::string& name, std::vector<Node>& nodes) const {
+    return appendCopies(nodes, [&](XmlElement child) { return child.name() == name; });
+}
+
+bool DomainXmlNode::getChild(const std::string& name, Node& node) const {
     const XmlElement child = element_.child(name);
-    if (child) node = copyOf(child);
+    if (child) node = Node(new DomainXmlNode(child));
     return static_cast<bool>(child);
 }
 
@@ -101,20 +125,13 @@ bool DomainXmlNode::removeChildren(const std::string& name) {
     return true;
 }
 
-bool xmlStringToNode(const std::string& text, SafePointer<DomainXmlNode>& node) {
-    XmlDocument document;
-    return document.parse(text) && takeOver(document, document.root(), node);
+bool xmlStringToNode(const std::string& text, Node& node) { return readNode(text, node, any); }
+
+bool xmlStringToChildNode(const std::string& text, const std::string& name, Node& node) {
+    return readNode(text, node, [&](XmlElement element) { return element.name() == name; });
 }
 
-bool xmlStringToChildNode(const std::string& text, const std::string& name, SafePointer<DomainXmlNode>& node) {
-    XmlDocument document;
-    if (!document.parse(text)) return false;
-    XmlElement element = document.root();
-    while (element && element.name() != name) element = element.next();
-    return takeOver(document, element, node);
-}
-
-bool xmlNodeToString(const SafePointer<DomainXmlNode>& node, std::string& text) {
+bool xmlNodeToString(const Node& node, std::string& text) {
     text = printXml((*node).getElement());
     return true;
 }

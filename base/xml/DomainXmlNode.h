@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -10,16 +11,36 @@
 
 namespace quenor {
 
+class DomainXmlNode;
+
+/// One text can hold more nodes than the registry of safe pointers has places, so theirs take none there.
+template <>
+class SafePointer<DomainXmlNode> {
+public:
+    SafePointer() = default;
+    explicit SafePointer(DomainXmlNode* node);
+
+    DomainXmlNode* operator->() const;
+    DomainXmlNode& operator*() const;
+    bool isNull() const { return !node_; }
+    DomainXmlNode* get() const { return node_.get(); }
+
+private:
+    std::shared_ptr<DomainXmlNode> node_;
+};
+
 /// An XML element of one's own, with everything below it. Children are handed out and taken in as copies, so a changed
 /// child counts only once it is added. Results are false when an attribute or a child is missing.
 class DomainXmlNode {
 public:
-    explicit DomainXmlNode(const std::string& name) : element_(document_.addRoot(name)) {}
+    explicit DomainXmlNode(const std::string& name) : element_(document_->addRoot(name)) {}
     /// Copies the element.
-    explicit DomainXmlNode(XmlElement element) : element_(document_.addRoot(element)) {}
-    /// Takes a document over, of which one element counts.
-    DomainXmlNode(XmlDocument&& document, XmlElement element) : document_(std::move(document)), element_(element) {}
+    explicit DomainXmlNode(XmlElement element) : element_(document_->addRoot(element)) {}
+    /// An element of a document that no node but those made together with this one uses.
+    DomainXmlNode(std::shared_ptr<XmlDocument> document, XmlElement element)
+        : document_(std::move(document)), element_(element) {}
     DomainXmlNode(const DomainXmlNode& other) : DomainXmlNode(other.element_) {}
+    DomainXmlNode& operator=(const DomainXmlNode&) = delete;
 
     bool getName(std::string& name) const;
 
@@ -40,7 +61,7 @@ public:
     bool setProperty(const std::string& name, const std::string& value);
     bool setProperty(const std::string& name, const char* value) { return setProperty(name, std::string(value)); }
 
-    /// Append copies of the children, all of them or those of that name.
+    /// Append copies of the children, all of them or those of that name. Those of one call belong to one thread.
     bool getChildren(std::vector<SafePointer<DomainXmlNode>>& nodes) const;
     bool getChildren(const std::string& name, std::vector<SafePointer<DomainXmlNode>>& nodes) const;
     bool getChild(const std::string& name, SafePointer<DomainXmlNode>& node) const;
@@ -52,7 +73,10 @@ public:
     XmlElement getElement() const { return element_; }
 
 private:
-    XmlDocument document_;
+    template <class Wanted>
+    bool appendCopies(std::vector<SafePointer<DomainXmlNode>>& nodes, Wanted wanted) const;
+
+    std::shared_ptr<XmlDocument> document_ = std::make_shared<XmlDocument>();
     XmlElement element_;
 };
 

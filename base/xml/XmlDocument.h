@@ -6,7 +6,9 @@
 
 #include "base/xml/XmlElement.h"
 
-class TiXmlDocument;
+namespace pugi {
+class xml_document;
+}
 
 namespace quenor {
 
@@ -19,21 +21,18 @@ public:
     XmlDocument& operator=(XmlDocument&&) noexcept;
 
     /// Parses text up to its first zero byte. False when it is not well-formed, has no root element or is beyond the
-    /// limits of the settings, which are counted before anything is built.
+    /// limits of the settings; the document is then empty.
     bool parse(std::string_view text);
     XmlElement root() const;
     XmlElement addRoot(const std::string& name);
     /// The same with a copy of an element and of all below it.
     XmlElement addRoot(XmlElement element);
 
-    /// The tree as text: a tab for each level, an element a line, no declaration.
-    std::string print() const;
-
 private:
-    std::unique_ptr<TiXmlDocument> document_;
+    std::unique_ptr<pugi::xml_document> document_;
 };
 
-/// Prints one element and what is below it, in the form of XmlDocument::print.
+/// An element and what is below it as text: a tab for each level, an element a line, no declaration.
 std::string printXml(XmlElement element);
 
 }  // namespace quenor

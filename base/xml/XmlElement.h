@@ -3,33 +3,35 @@
 #include <string>
 #include <string_view>
 
-class TiXmlAttribute;
-class TiXmlElement;
+namespace pugi {
+struct xml_attribute_struct;
+struct xml_node_struct;
+}  // namespace pugi
 
 namespace quenor {
 
 /// One attribute of an element; false when there is none.
 class XmlAttribute {
 public:
-    explicit XmlAttribute(const TiXmlAttribute* attribute = nullptr) : attribute_(attribute) {}
+    explicit XmlAttribute(pugi::xml_attribute_struct* attribute = nullptr) : attribute_(attribute) {}
     explicit operator bool() const { return attribute_ != nullptr; }
 
-    const std::string& name() const;
-    const std::string& value() const;
+    std::string_view name() const;
+    std::string value() const;
     XmlAttribute next() const;
 
 private:
-    const TiXmlAttribute* attribute_;
+    pugi::xml_attribute_struct* attribute_;
 };
 
 /// A look at one element of a tree that somebody else owns; false when there is none. Copies look at the same element.
 class XmlElement {
 public:
-    explicit XmlElement(TiXmlElement* element = nullptr) : element_(element) {}
+    explicit XmlElement(pugi::xml_node_struct* element = nullptr) : element_(element) {}
     explicit operator bool() const { return element_ != nullptr; }
-    TiXmlElement* get() const { return element_; }
+    pugi::xml_node_struct* get() const { return element_; }
 
-    const std::string& name() const;
+    std::string_view name() const;
     XmlAttribute firstAttribute() const;
     XmlAttribute attribute(const std::string& name) const;
 
@@ -47,7 +49,7 @@ public:
     void removeChild(XmlElement child) const;
 
 private:
-    TiXmlElement* element_;
+    pugi::xml_node_struct* element_;
 };
 
 }  // namespace quenor

@@ -1,78 +1,126 @@
-// The one source file that works on TinyXML: everything else sees elements and documents.
-#include <tinyxml.h>
+// The one source file that works on pugixml: everything else sees elements and documents.
+#include <pugixml.hpp>
+
+#include <algorithm>
 
 #include "base/Settings.h"
 #include "base/text/CharSet.h"
 #include "base/xml/XmlDocument.h"
 #include "base/xml/XmlElement.h"
-#include "base/xml/XmlLimits.h"
+#include "base/xml/XmlWriter.h"
 
 namespace quenor {
+namespace {
 
-const std::string& XmlAttribute::name() const { return attribute_->NameTStr(); }
-const std::string& XmlAttribute::value() const { return attribute_->ValueStr(); }
-XmlAttribute XmlAttribute::next() const { return XmlAttribute(attribute_->Next()); }
+pugi::xml_node node(XmlElement element) { return pugi::xml_node(element.get()); }
 
-const std::string& XmlElement::name() const { return element_->ValueStr(); }
-XmlAttribute XmlElement::firstAttribute() const { return XmlAttribute(element_->FirstAttribute()); }
+XmlElement element(pugi::xml_node node) { return XmlElement(node.internal_object()); }
 
-XmlAttribute XmlElement::attribute(const std::string& name) const {
-    for (XmlAttribute attribute = firstAttribute(); attribute; attribute = attribute.next()) {
-        if (attribute.name() == name) return attribute;
-    }
-    return XmlAttribute();
+/// The node itself or the next one beside it that is an element.
+XmlElement elementFrom(pugi::xml_node node) {
+    while (node && node.type() != pugi::node_element) node = node.next_sibling();
+    return element(node);
 }
 
-XmlElement XmlElement::firstChild() const { return XmlElement(element_->FirstChildElement()); }
-XmlElement XmlElement::child(const std::string& name) const { return XmlElement(element_->FirstChildElement(name)); }
-XmlElement XmlElement::next() const { return XmlElement(element_->NextSiblingElement()); }
+/// Stops at the first element that lies too deep. Printing indents each line by its depth, and removing calls itself.
+struct DepthLimit : pugi::xml_tree_walker {
+    explicit DepthLimit(std::size_t levels) : levels_(levels) {}
+    bool for_each(pugi::xml_node& node) override {
+        return node.type() != pugi::node_element || static_cast<std::size_t>(depth()) < levels_;
+    }
+
+private:
+    std::size_t levels_;
+};
+
+void print(pugi::xml_node element, XmlTextWriter& out) {
+    out.open(element.name());
+    for (const pugi::xml_attribute attribute : element.attributes()) {
+        const std::string_view value = attribute.value();
+        out.attribute(attribute.name(), value, value.find('"') == value.npos ? '"' : '\'');  // as trees always went out
+    }
+    for (const pugi::xml_node child : element.children()) {
+        if (child.type() == pugi::node_element) {
+            print(child, out);
+        } else if (child.type() == pugi::node_comment) {
+            out.line("<!--" + std::string(child.value()) + "-->");
+        } else {
+            out.content(child.value());
+        }
+    }
+    out.close();
+}
+
+}  // namespace
+
+std::string_view XmlAttribute::name() const { return pugi::xml_attribute(attribute_).name(); }
+std::string XmlAttribute::value() const { return pugi::xml_attribute(attribute_).value(); }
+XmlAttribute XmlAttribute::next() const {
+    return XmlAttribute(pugi::xml_attribute(attribute_).next_attribute().internal_object());
+}
+
+std::string_view XmlElement::name() const { return node(*this).name(); }
+XmlAttribute XmlElement::firstAttribute() const {
+    return XmlAttribute(node(*this).first_attribute().internal_object());
+}
+XmlAttribute XmlElement::attribute(const std::string& name) const {
+    return XmlAttribute(node(*this).attribute(name.c_str()).internal_object());
+}
+
+XmlElement XmlElement::firstChild() const { return elementFrom(node(*this).first_child()); }
+XmlElement XmlElement::child(const std::string& name) const { return element(node(*this).child(name.c_str())); }
+XmlElement XmlElement::next() const { return elementFrom(node(*this).next_sibling()); }
 
 void XmlElement::setAttribute(const std::string& name, const std::string& value) const {
-    element_->SetAttribute(name, isValidUtf8(value) ? value : dbcsToUtf8(value));
+    pugi::xml_attribute attribute = node(*this).attribute(name.c_str());
+    if (!attribute) attribute = node(*this).append_attribute(name.c_str());
+    attribute.set_value((isValidUtf8(value) ? value : dbcsToUtf8(value)).c_str());
 }
 
 XmlElement XmlElement::addChild(const std::string& name) const {
-    return XmlElement(element_->LinkEndChild(new TiXmlElement(name))->ToElement());
+    return quenor::element(node(*this).append_child(name.c_str()));
 }
 
 XmlElement XmlElement::addCopy(XmlElement element) const {
-    return XmlElement(element_->LinkEndChild(element.get()->Clone())->ToElement());
+    return quenor::element(node(*this).append_copy(node(element)));
 }
 
-void XmlElement::removeChild(XmlElement child) const { element_->RemoveChild(child.get()); }
+void XmlElement::removeChild(XmlElement child) const { node(*this).remove_child(node(child)); }
 
-XmlDocument::XmlDocument() : document_(std::make_unique<TiXmlDocument>()) {}
+XmlDocument::XmlDocument() : document_(std::make_unique<pugi::xml_document>()) {}
 XmlDocument::~XmlDocument() = default;
 XmlDocument::XmlDocument(XmlDocument&&) noexcept = default;
 XmlDocument& XmlDocument::operator=(XmlDocument&&) noexcept = default;
 
 bool XmlDocument::parse(std::string_view text) {
-    const std::string whole(text.substr(0, text.find('\0')));
-    document_ = std::make_unique<TiXmlDocument>();
-    document_->SetTabSize(0);  // counting rows and columns takes a third of the time, and nobody asks for them
-    if (!isWithinXmlLimits(whole, Settings::instance())) return false;
-    // A text in another character set is read byte by byte: taken for UTF-8, one letter could swallow a closing quote.
-    document_->Parse(whole.c_str(), nullptr, isValidUtf8(whole) ? TIXML_ENCODING_UTF8 : TIXML_ENCODING_LEGACY);
-    return !document_->Error() && root();
+    const Settings& settings = Settings::instance();
+    text = text.substr(0, text.find('\0'));
+    document_->reset();
+    if (text.size() > settings.xmlBytes) return false;
+    // Each node takes far more memory than its text, and none begins without this character.
+    if (static_cast<std::size_t>(std::ranges::count(text, '<')) > settings.xmlTags) return false;
+
+    // Texts in code page 936 are read as they are: no byte of a longer letter looks like markup there. Line ends and
+    // tabs in values stay too.
+    constexpr unsigned what = pugi::parse_escapes | pugi::parse_comments | pugi::parse_cdata | pugi::parse_trim_pcdata;
+    DepthLimit limit(settings.xmlDepth);
+    if (document_->load_buffer(text.data(), text.size(), what, pugi::encoding_utf8) && document_->traverse(limit)) {
+        return true;
+    }
+    document_->reset();
+    return false;
 }
 
-XmlElement XmlDocument::root() const { return XmlElement(document_->RootElement()); }
+XmlElement XmlDocument::root() const { return elementFrom(document_->first_child()); }
 
-XmlElement XmlDocument::addRoot(const std::string& name) {
-    return XmlElement(document_->LinkEndChild(new TiXmlElement(name))->ToElement());
-}
+XmlElement XmlDocument::addRoot(const std::string& name) { return element(document_->append_child(name.c_str())); }
 
-XmlElement XmlDocument::addRoot(XmlElement element) {
-    return XmlElement(document_->LinkEndChild(element.get()->Clone())->ToElement());
-}
-
-std::string XmlDocument::print() const { return printXml(root()); }
+XmlElement XmlDocument::addRoot(XmlElement element) { return quenor::element(document_->append_copy(node(element))); }
 
 std::string printXml(XmlElement element) {
-    TiXmlPrinter printer;
-    printer.SetIndent("\t");
-    element.get()->Accept(&printer);
-    return printer.Str();
+    XmlTextWriter out(XmlTextWriter::Texts::asTheyAre);
+    print(node(element), out);
+    return out.text();
 }
 
 }  // namespace quenor

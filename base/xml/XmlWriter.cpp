@@ -36,36 +36,56 @@ void appendEscaped(std::string& text, std::string_view value) {
 
 }  // namespace
 
-void XmlTextWriter::attribute(std::string_view name, std::string_view value) {
-    text_.append(" ").append(name).append("=\"");
-    if (texts_ == Texts::asTheyAre || isValidUtf8(value)) {
-        appendEscaped(text_, value);
-    } else {
-        // One such byte could make the whole text unreadable. Old settings are kept in code page 936.
-        appendEscaped(text_, dbcsToUtf8(value));
-    }
-    text_ += '"';
+void XmlTextWriter::append(std::string_view value) {
+    // One byte that is no UTF-8 could make the whole text unreadable. Old settings are kept in code page 936.
+    if (texts_ == Texts::asTheyAre || isValidUtf8(value)) return appendEscaped(text_, value);
+    appendEscaped(text_, dbcsToUtf8(value));
 }
 
-void XmlTextWriter::endStartTag() {
-    if (inStartTag_) text_ += ">\n";
-    inStartTag_ = false;
+void XmlTextWriter::attribute(std::string_view name, std::string_view value, char quote) {
+    text_.append(" ").append(name).append("=") += quote;
+    append(value);
+    text_ += quote;
+}
+
+void XmlTextWriter::startLine() {
+    if (inStartTag_) text_ += '>';
+    if (inStartTag_ || behindContent_) text_ += '\n';
+    inStartTag_ = behindContent_ = false;
+    text_.append(open_.size(), '\t');
 }
 
 void XmlTextWriter::open(std::string_view name) {
-    endStartTag();
-    text_.append(open_.size(), '\t').append("<").append(name);
+    startLine();
+    text_.append("<").append(name);
     open_.emplace_back(name);
     inStartTag_ = true;
+}
+
+void XmlTextWriter::content(std::string_view value) {
+    if (inStartTag_) {
+        text_ += '>';
+        inStartTag_ = false;
+    } else {
+        startLine();
+    }
+    append(value);
+    behindContent_ = true;
+}
+
+void XmlTextWriter::line(std::string_view markup) {
+    startLine();
+    text_.append(markup).append("\n");
 }
 
 void XmlTextWriter::close() {
     if (inStartTag_) {
         text_ += " />\n";
     } else {
-        text_.append(open_.size() - 1, '\t').append("</").append(open_.back()).append(">\n");
+        if (!behindContent_) text_.append(open_.size() - 1, '\t');
+        text_.append("</").append(open_.back()).append(">\n");
     }
-    inStartTag_ = false;
+    inStartTag_ = behindContent_ = false;
     open_.pop_back();
 }
 

@@ -17,7 +17,7 @@ public:
     virtual void close() = 0;
 };
 
-/// Writes text as XmlDocument::print gives it, without building a tree first.
+/// Writes text as printXml gives it, without building a tree first.
 class XmlTextWriter : public XmlWriter {
 public:
     enum class Texts { toUtf8, asTheyAre };
@@ -25,19 +25,25 @@ public:
     /// Texts in code page 936 become UTF-8, unless the reader is told the character set by other means.
     explicit XmlTextWriter(Texts texts = Texts::toUtf8) : texts_(texts) {}
 
-    void attribute(std::string_view name, std::string_view value) override;
+    void attribute(std::string_view name, std::string_view value) override { attribute(name, value, '"'); }
+    void attribute(std::string_view name, std::string_view value, char quote);
     void open(std::string_view name) override;
     void close() override;
+    /// What else an element can hold: text, and markup that stands on a line of its own.
+    void content(std::string_view value);
+    void line(std::string_view markup);
 
     const std::string& text() const { return text_; }
 
 private:
-    void endStartTag();
+    void startLine();
+    void append(std::string_view value);
 
     const Texts texts_;
     std::string text_;
     std::vector<std::string> open_;
     bool inStartTag_ = false;
+    bool behindContent_ = false;
 };
 
 /// Writes below an element of a tree.

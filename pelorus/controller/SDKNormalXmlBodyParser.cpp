@@ -39,12 +39,10 @@ bool SDKNormalXmlBodyParser::createCommandBody(const BodyList& messages, std::st
 
 bool SDKNormalXmlBodyParser::parseCommandBody(std::string_view body, BodyList& messages) const {
     trace(body);
-    if (body.starts_with(declaration))
-        body.remove_prefix(declaration.size());  // to parse it takes as long as a message
     quenor::XmlDocument document;
     if (!document.parse(body)) return false;
     for (auto element = document.root().firstChild(); element; element = element.next()) {
-        auto message = DomainFactory::create(element.name());
+        auto message = DomainFactory::create(std::string(element.name()));
         if (!message) continue;
         if (!xmlNodeToDomain(element, *message)) return false;
         messages.push_back(std::move(message));

@@ -8,10 +8,10 @@
 
 namespace {
 
-/// Every symbol that the library offers, readable.
-std::vector<std::string> exports() {
+/// The symbols by which the library and others meet, readable: those that it offers or those that it asks for.
+std::vector<std::string> symbols(const std::string& which) {
     std::vector<std::string> names;
-    std::FILE* symbols = popen("nm -DC --defined-only --format=posix '" VEXCORE_LIBRARY "'", "r");
+    std::FILE* symbols = popen(("nm -DC --format=posix " + which + " '" VEXCORE_LIBRARY "'").c_str(), "r");
     char line[4096];
     while (symbols != nullptr && std::fgets(line, sizeof line, symbols) != nullptr) names.emplace_back(line);
     EXPECT_EQ(pclose(symbols), 0);
@@ -53,14 +53,19 @@ TEST(Exports, AreWhatApplicationsMeet) {
         if (file.path().extension() == ".h") wanted.push_back("vexcore::" + file.path().stem().string());
     }
     ASSERT_GT(wanted.size(), 10u) << "no record is produced";
-    const std::vector<std::string> symbols = exports();
-    for (const std::string& symbol : symbols) {
+    const std::vector<std::string> exports = symbols("--defined-only");
+    for (const std::string& symbol : exports) {
         EXPECT_TRUE(std::any_of(wanted.begin(), wanted.end(), [&](const auto& name) {
             return belongsTo(symbol, name);
         })) << symbol;
     }
     for (const std::string& name : wanted) {
-        EXPECT_TRUE(std::any_of(symbols.begin(), symbols.end(), [&](const auto& s) { return belongsTo(s, name); }))
+        EXPECT_TRUE(std::any_of(exports.begin(), exports.end(), [&](const auto& s) { return belongsTo(s, name); }))
             << name << " is missing";
     }
+}
+
+TEST(Exports, LeaveAnApplicationItsOwnXmlLibrary) {
+    // Names that the library offered or asked for would be shared with an application's other version.
+    for (const std::string& symbol : symbols("")) EXPECT_EQ(symbol.find("pugi::"), std::string::npos) << symbol;
 }

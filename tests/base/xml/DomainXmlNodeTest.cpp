@@ -107,6 +107,17 @@ TEST(DomainXmlNode, HandsChildrenOutAsCopies) {
     EXPECT_EQ(name, "Item");
 }
 
+TEST(DomainXmlNode, TakesNoPlaceAmongSafePointers) {
+    std::string text = "<Root>";
+    for (int i = 0; i < 100'000; ++i) text += "<a/>";
+    std::vector<Node> children;
+    EXPECT_TRUE(parse(text + "</Root>")->getChildren(children));
+    EXPECT_EQ(children.size(), 100'000u);
+    const SafePointer<int> other(new int(7));
+    EXPECT_EQ(*other, 7);
+    EXPECT_EQ(print(children.back()), "<a />\n");
+}
+
 TEST(DomainXmlNode, RemovesChildrenByName) {
     const Node node = parse("<Root><Item/><Other/><Item/></Root>");
     EXPECT_TRUE(node->removeChildren("None"));
