@@ -156,14 +156,15 @@ void forEachValue(const void* list, const Field& field, const std::function<void
     });
 }
 
-void appendValue(const std::string& text, const Field& field, void* list) {
+bool appendValue(const std::string& text, const Field& field, void* list) {
     if (field.kind == Kind::valueSet) {
         static_cast<std::set<std::string>*>(list)->insert(text);
-        return;
+        return true;
     }
-    if (field.item != Kind::text && field.item != Kind::boolean && !beginsWithNumber(text)) return;
+    if (field.item != Kind::text && field.item != Kind::boolean && !beginsWithNumber(text)) return false;
     withType(field.item,
              [&]<class Value>(Value) { static_cast<std::vector<Value>*>(list)->push_back(fromText<Value>(text)); });
+    return true;
 }
 
 void clearValues(void* list, const Field& field) {

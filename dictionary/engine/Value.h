@@ -52,7 +52,7 @@ void setAbsent(const Field& field, void* value);
 // Lists and sets of numbers or texts.
 
 void forEachValue(const void* list, const Field& field, const std::function<void(const std::string&)>& take);
-void appendValue(const std::string& text, const Field& field, void* list);
+bool appendValue(const std::string& text, const Field& field, void* list);
 void clearValues(void* list, const Field& field);
 
 }  // namespace quenor

@@ -165,8 +165,9 @@ Reading readChild(XmlElement child, const Field& field, void* record) {
             clearValues(value, field);
             for (XmlElement item = child.child(names.element); item; item = item.next()) {
                 if (item.name() != names.element) continue;
-                if (const XmlAttribute attribute = item.attribute(names.attribute))
-                    appendValue(attribute.value(), field, value);
+                const XmlAttribute attribute = item.attribute(names.attribute);
+                const bool read = attribute && appendValue(attribute.value(), field, value);
+                if (!read && field.required) return Reading::incomplete;
             }
             return Reading::complete;
         }

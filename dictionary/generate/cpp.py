@@ -119,6 +119,20 @@ def body_of(struct):
     return [f'.body = Table::{"body" if has_own_body_table(struct) else "fields"}', f'.bodyCount = {len(struct.body)}']
 
 
+def secret_names(structs):
+    """The function that names the attributes which no trace shows."""
+    names = {struct.words['secret'] for struct in structs if 'secret' in struct.words}
+    for field in (field for struct in structs for field in struct.fields if 'secret' in field.words):
+        of_items = field.kind in ('values', 'valueSet') and '/' not in field.xml
+        names.add(field.xml.removesuffix('List') if of_items else field.xml.rpartition('/')[2])
+    quoted = ', '.join(f'"{name}"' for name in sorted(names))
+    return f'''std::span<const std::string_view> secretNames() {{
+    static constexpr std::array<std::string_view, {len(names)}> names{{{quoted}}};
+    return names;
+}}
+'''
+
+
 def form(struct):
     """The tables and the constants that describe a struct to the engine."""
     name, inner, older = struct.name, 'inner' in struct.words, not struct.number

@@ -74,7 +74,7 @@ class Struct:
 
 STRUCT = re.compile(r'struct (\w+)(?: (\d+))?((?: [\w-]+(?:=\w+)?)*?)(?: : (\w+)(?:\((.*)\))?)?$')
 FIELD = re.compile(r'(?:(list|set|csv) +)?(\w+)(?: +(\d+))? +(\w+)((?: +=? *(?:"[^"]*"|[^\s"]+))*)$')
-STRUCT_WORDS = {'as', 'nested', 'by-number', 'by-hand', 'list', 'item', 'inner', 'internal'}
+STRUCT_WORDS = {'as', 'nested', 'by-number', 'by-hand', 'list', 'item', 'inner', 'internal', 'secret'}
 FIELD_WORDS = {'xml', 'absent', 'required', 'secret', 'noxml', 'cut', 'nocase', 'get', 'set', 'times', 'counted', 'inplace'}
 OLDER_WORDS = {'cut', 'nocase', 'times', 'counted', 'inplace'}
 BY_HAND = 'by-hand'

@@ -90,9 +90,9 @@ def table(files, structs):
     """One list over all files, and the names of the attributes that a trace must not show."""
     declared = ''.join(f'std::span<const DomainType> {file}Types();\n' for file in files)
     all_of = ', '.join(f'{file}Types()' for file in files)
-    secrets = sorted({field.xml.rpartition('/')[2] for s in structs for field in s.fields if 'secret' in field.words})
-    names = ', '.join(f'"{name}"' for name in secrets)
     return f'''// Produced from all entries in dictionary/pelorus/.
+#include <array>
+
 #include "pelorus/domain/DomainTypes.h"
 
 namespace pelorus {{
@@ -100,8 +100,7 @@ namespace pelorus {{
 {declared}
 std::vector<std::span<const DomainType>> producedTypes() {{ return {{{all_of}}}; }}
 
-std::vector<std::string_view> secretNames() {{ return {{{names}}}; }}
-
+{cpp.secret_names(structs)}
 }}  // namespace pelorus
 '''
 
@@ -129,7 +128,7 @@ def produce(structs, by_name):
     """The text of every file by its name."""
     produced = {}
     for struct in structs:
-        if not struct.number:
+        if not struct.number and not {'nested', 'by-hand'} <= struct.words.keys():
             raise entries.Mistake(f'{struct.place}: {struct.name} needs a type number')
         if 'by-hand' not in struct.words:
             produced[struct.name + '.h'] = header(struct, by_name)

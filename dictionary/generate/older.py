@@ -148,6 +148,19 @@ using quenor::Kind;
 '''
 
 
+def secrets(structs):
+    return f'''// Produced from all entries in dictionary/vexcore/.
+#include <array>
+
+#include "vexcore/domain/SecretNames.h"
+
+namespace vexcore {{
+
+{cpp.secret_names(structs)}
+}}  // namespace vexcore
+'''
+
+
 def produce(structs, by_name):
     """The text of every file by its name."""
     produced, files = {}, {}
@@ -159,4 +172,5 @@ def produce(structs, by_name):
         files.setdefault(struct.file, []).append(struct)
     for file, own in files.items():
         produced[f'{file}Records.cpp'] = source(file, own)
+    produced['SecretNames.cpp'] = secrets(structs)
     return produced

@@ -1,11 +1,11 @@
 #include "pelorus/controller/SDKNormalXmlBodyParser.h"
 
 #include "base/log/DebugPrinter.h"
+#include "base/xml/MaskSecrets.h"
 #include "base/xml/XmlDocument.h"
 #include "base/xml/XmlWriter.h"
 #include "pelorus/domain/DomainElement.h"
 #include "pelorus/domain/DomainFactory.h"
-#include "pelorus/domain/MaskSecrets.h"
 
 namespace pelorus {
 namespace {
@@ -14,7 +14,7 @@ constexpr std::string_view declaration = "<?xml version=\"1.0\" encoding=\"UTF-8
 
 void trace(std::string_view text) {
     if (quenor::DebugPrintSettings::instance().getLevel() < 3) return;
-    quenor::DebugPrinter::print(3, "%s \n", maskSecrets(text).c_str());
+    quenor::DebugPrinter::print(3, "%s \n", quenor::maskSecrets(text, secretNames()).c_str());
 }
 
 }  // namespace

@@ -39,6 +39,6 @@ constexpr DomainType domainType(bool byNumberOnly) {
 std::vector<std::span<const DomainType>> producedTypes();
 
 /// The names of all attributes that hold secrets. Produced.
-std::vector<std::string_view> secretNames();
+std::span<const std::string_view> secretNames();
 
 }  // namespace pelorus

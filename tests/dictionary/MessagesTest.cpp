@@ -4,12 +4,12 @@
 #include <memory>
 #include <set>
 
+#include "base/xml/MaskSecrets.h"
 #include "pelorus/domain/DomainFactory.h"
-#include "pelorus/domain/MaskSecrets.h"
 #include "tests/dictionary/Expectations.h"
 #include "tests/dictionary/Text.h"
 
-// Walks over all messages, each compared with its lines in messages.txt.
+// Walks over the messages in messages.txt, each compared with its lines there.
 
 namespace pelorus {
 namespace {
@@ -184,6 +184,11 @@ TEST(Messages, SayWhatTheyCannotDoWithout) {
 TEST(Messages, CannotDoWithoutWhatTheirPartsRequire) {
     for (const Message* whole : madeByFactory()) {
         for (const Field& part : whole->fields) {
+            if (part.kind == "values" && part.has("required")) {
+                Element given = filled(*whole, "Partial");
+                given.at(part.name).children.back().attributes.clear();
+                EXPECT_FALSE(read(given.text(), *make(whole->number))) << whole->className << " loses " << part.name;
+            }
             if (part.kind != "child" && part.kind != "children") continue;
             for (const Field& field : message(part.names[0]).fields) {
                 if (!field.has("required") || !field.isAttribute()) continue;
@@ -232,11 +237,12 @@ TEST(Messages, RefuseTextsThatAreTooLong) {
 
 TEST(Messages, KeepTheirSecretsOutOfATrace) {
     for (const Message& message : messages()) {
-        const std::string trace = maskSecrets(filled(message, "Traced").text());
+        const std::string trace = quenor::maskSecrets(filled(message, "Traced").text(), secretNames());
         for (const Field& field : message.fields) {
             if (!field.has("secret")) continue;
-            EXPECT_NE(trace.find(" " + field.name + "=\"***\""), std::string::npos) << trace;
-            EXPECT_EQ(trace.find(" " + field.name + "=\"\u00e4"), std::string::npos) << trace;
+            const std::string& name = field.kind == "map" ? field.names[2] : field.name;
+            EXPECT_NE(trace.find(" " + name + "=\"***\""), std::string::npos) << trace;
+            EXPECT_EQ(trace.find(" " + name + "=\"\u00e4"), std::string::npos) << trace;
         }
     }
 }

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "base/xml/MaskSecrets.h"
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/HostNetwork.h"
 #include "vexcore/TimeStruct.h"
+#include "vexcore/domain/SecretNames.h"
 
 namespace vexcore {
 namespace {
@@ -46,6 +48,14 @@ TEST(TimeStruct, ComparesFromTheYearToTheSecond) {
         EXPECT_TRUE(later < before);
         before = later;
     }
+}
+
+TEST(RecordXml, HidesSecretsInATrace) {
+    DeviceInfoEx device;
+    device.setPassword("wonderland");
+    const std::string text = createXmlString(device);
+    EXPECT_NE(text.find("wonderland"), std::string::npos);
+    EXPECT_EQ(quenor::maskSecrets(text, secretNames()).find("wonderland"), std::string::npos);
 }
 
 TEST(RecordXml, WritesAndReadsATime) {

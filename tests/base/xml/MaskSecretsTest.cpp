@@ -1,8 +1,8 @@
-#include "pelorus/domain/MaskSecrets.h"
+#include "base/xml/MaskSecrets.h"
 
 #include <gtest/gtest.h>
 
-namespace pelorus {
+namespace quenor {
 namespace {
 
 TEST(MaskSecretsTest, HidesTheValuesAloneHoweverTheyAreWritten) {
@@ -19,8 +19,9 @@ TEST(MaskSecretsTest, HidesTheValuesAloneHoweverTheyAreWritten) {
         {"Password=", "Password=\"***\""},
         {"<A PasswordLevel=\"3\"/>", "<A PasswordLevel=\"3\"/>"},
     };
-    for (const auto& [text, masked] : table) EXPECT_EQ(maskSecrets(text), masked);
+    constexpr std::string_view names[] = {"Key", "Password"};
+    for (const auto& [text, masked] : table) EXPECT_EQ(maskSecrets(text, names), masked);
 }
 
 }  // namespace
-}  // namespace pelorus
+}  // namespace quenor

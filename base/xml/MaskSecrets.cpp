@@ -1,11 +1,8 @@
-#include "pelorus/domain/MaskSecrets.h"
+#include "base/xml/MaskSecrets.h"
 
 #include <algorithm>
-#include <vector>
 
-#include "pelorus/domain/DomainTypes.h"
-
-namespace pelorus {
+namespace quenor {
 namespace {
 
 constexpr std::string_view blanks = " \t\r\n";
@@ -14,20 +11,19 @@ bool isNameCharacter(char c) {
     return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_';
 }
 
-bool endsWithSecretName(std::string_view text) {
-    static const auto& secrets = *new std::vector<std::string_view>(secretNames());  // lives as long as any thread
+bool endsWithOneOf(std::span<const std::string_view> names, std::string_view text) {
     text = text.substr(0, text.find_last_not_of(blanks) + 1);
     const auto start = std::find_if_not(text.rbegin(), text.rend(), isNameCharacter).base();
-    return std::ranges::find(secrets, std::string_view(start, text.end())) != secrets.end();
+    return std::ranges::find(names, std::string_view(start, text.end())) != names.end();
 }
 
 }  // namespace
 
 // The text may be damaged, so every "=" counts, wherever it stands, and a value without an end goes to the end.
-std::string maskSecrets(std::string_view xml) {
+std::string maskSecrets(std::string_view xml, std::span<const std::string_view> names) {
     std::string masked;
     for (std::size_t equals; (equals = xml.find('=')) != std::string_view::npos;) {
-        const bool secret = endsWithSecretName(xml.substr(0, equals));
+        const bool secret = endsWithOneOf(names, xml.substr(0, equals));
         masked += xml.substr(0, equals + 1);
         xml.remove_prefix(equals + 1);
         if (!secret) continue;
@@ -41,4 +37,4 @@ std::string maskSecrets(std::string_view xml) {
     return masked.append(xml);
 }
 
-}  // namespace pelorus
+}  // namespace quenor
