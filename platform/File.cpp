@@ -1,17 +1,145 @@
 #include "platform/File.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-namespace quenor {
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <utility>
 
-std::int64_t fileLength(std::FILE* file) {
-    struct stat state;
-    return std::fflush(file) == 0 && fstat(fileno(file), &state) == 0 ? state.st_size : -1;
+#include "platform/DiskFault.h"
+
+namespace quenor {
+namespace {
+
+int systemMode(unsigned mode) {
+    const bool reads = (mode & File::Read) != 0;
+    const bool writes = (mode & File::Write) != 0;
+    int flags = O_CLOEXEC | (reads && writes ? O_RDWR : writes ? O_WRONLY : O_RDONLY);
+    if (mode & File::Create) flags |= O_CREAT;
+    if (mode & File::New) flags |= O_EXCL;
+    if (mode & File::Empty) flags |= O_TRUNC;
+    if (mode & File::Append) flags |= O_APPEND;
+    return flags;
 }
 
-bool resizeFile(std::FILE* file, std::int64_t length) { return ftruncate(fileno(file), length) == 0; }
+DiskFault::Access accessOf(unsigned mode) {
+    return mode & (File::Write | File::Create | File::Empty) ? DiskFault::Writes : DiskFault::Reads;
+}
 
-bool moveFile(const std::string& from, const std::string& to) { return std::rename(from.c_str(), to.c_str()) == 0; }
+/// Calls until no signal interrupts.
+template <typename Call>
+auto uninterrupted(Call call) {
+    auto result = call();
+    while (result < 0 && errno == EINTR) result = call();
+    return result;
+}
+
+}  // namespace
+
+File::File(File&& other) noexcept : handle_(std::exchange(other.handle_, -1)), path_(std::move(other.path_)) {}
+
+File& File::operator=(File&& other) noexcept {
+    if (this == &other) return *this;
+    close();
+    handle_ = std::exchange(other.handle_, -1);
+    path_ = std::move(other.path_);
+    return *this;
+}
+
+bool File::open(const std::string& path, unsigned mode) {
+    close();
+    path_ = path;
+    if (!DiskFault::allows(path, accessOf(mode))) return false;
+    handle_ = uninterrupted([&] { return ::open(path.c_str(), systemMode(mode), 0644); });
+    return isOpen();
+}
+
+bool File::close() {
+    // Never twice: after an interrupted close the number may already belong to another file.
+    return !isOpen() || ::close(std::exchange(handle_, -1)) == 0 || errno == EINTR;
+}
+
+std::int64_t File::read(void* buffer, std::size_t length, std::int64_t offset) const {
+    if (!DiskFault::allows(path_, DiskFault::Reads)) return -1;
+    std::size_t done = 0;
+    while (done < length) {
+        char* place = static_cast<char*>(buffer) + done;
+        const ssize_t count = uninterrupted([&] { return pread(handle_, place, length - done, offset + done); });
+        if (count < 0) return -1;
+        if (count == 0) break;
+        done += count;
+    }
+    return done;
+}
+
+bool File::write(const void* data, std::size_t length, std::int64_t offset) {
+    const std::size_t fits = DiskFault::fitting(*this, offset, length);
+    std::size_t done = 0;
+    while (done < fits) {
+        const char* place = static_cast<const char*>(data) + done;
+        const ssize_t count = uninterrupted([&] { return pwrite(handle_, place, fits - done, offset + done); });
+        if (count < 0) return false;
+        done += count;
+    }
+    return done == length;
+}
+
+bool File::sync() {
+    return DiskFault::allows(path_, DiskFault::Writes) && uninterrupted([&] { return fdatasync(handle_); }) == 0;
+}
+
+std::int64_t File::length() const {
+    struct stat state;
+    return DiskFault::allows(path_, DiskFault::Reads) && fstat(handle_, &state) == 0 ? state.st_size : -1;
+}
+
+bool File::resize(std::int64_t length) {
+    return DiskFault::allows(path_, DiskFault::Writes) &&
+           uninterrupted([&] { return ftruncate(handle_, length); }) == 0;
+}
+
+bool File::reserve(std::int64_t length) {
+    const std::int64_t present = this->length();
+    if (present < 0) return false;
+    const std::size_t missing = std::max<std::int64_t>(length - present, 0);
+    if (DiskFault::fitting(*this, present, missing) < missing) return false;
+    if (uninterrupted([&] { return fallocate(handle_, 0, 0, length); }) == 0) return true;
+    return errno == EOPNOTSUPP && (present >= length || resize(length));
+}
+
+bool File::lock(Lock kind) {
+    const int operation = (kind == Lock::Shared ? LOCK_SH : LOCK_EX) | LOCK_NB;
+    return uninterrupted([&] { return flock(handle_, operation); }) == 0;
+}
+
+bool readFileState(const std::string& path, FileState& state) {
+    struct stat found;
+    if (!DiskFault::allows(path, DiskFault::Reads) || stat(path.c_str(), &found) != 0) return false;
+    state = {found.st_size, found.st_mtim.tv_sec * 1'000'000'000 + found.st_mtim.tv_nsec, found.st_dev,
+             S_ISDIR(found.st_mode)};
+    return true;
+}
+
+bool moveFile(const std::string& from, const std::string& to, Existing existing) {
+    if (!DiskFault::allows(from, DiskFault::Writes) || !DiskFault::allows(to, DiskFault::Writes)) return false;
+    if (existing == Existing::Replace) return std::rename(from.c_str(), to.c_str()) == 0;
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+    if (errno != EINVAL) return false;
+    // Some network file systems don't know that call; a second name is refused by all of them when it is taken.
+    return link(from.c_str(), to.c_str()) == 0 && unlink(from.c_str()) == 0;
+}
+
+bool removeFile(const std::string& path) {
+    return DiskFault::allows(path, DiskFault::Writes) && unlink(path.c_str()) == 0;
+}
+
+bool isDiskFailure(int error) {
+    static constexpr int failures[] = {EROFS, EIO, ENODEV, ENXIO, ESTALE, ENOTCONN, EHOSTDOWN, ESHUTDOWN};
+    return std::find(std::begin(failures), std::end(failures), error) != std::end(failures);
+}
 
 }  // namespace quenor

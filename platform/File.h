@@ -1,17 +1,73 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
-#include <cstdio>
 #include <string>
 
 namespace quenor {
 
-/// The length of an open file with all that was written to it, -1 when it can't be told.
-std::int64_t fileLength(std::FILE* file);
-/// Cuts an open file or fills it up with zeros.
-bool resizeFile(std::FILE* file, std::int64_t length);
+// Files as they lie on a disk. What gives false or -1 failed, and errno says why.
 
-/// Gives a file another name, in place of one that had it.
-bool moveFile(const std::string& from, const std::string& to);
+/// An open file. Every write goes to the system at once, so that a full disk is reported at the write that didn't fit.
+class File {
+public:
+    /// How to open a file: what it will be used for, and what goes with it.
+    enum Mode : unsigned {
+        Read = 1,
+        Write = 2,
+        Create = 4,   // makes it when it is missing
+        New = 8,      // with Create: fails when there is one
+        Empty = 16,   // cuts it to nothing
+        Append = 32,  // writes land behind its end, wherever they are told to go
+    };
+
+    File() = default;
+    ~File() { close(); }
+    File(File&& other) noexcept;
+    File& operator=(File&& other) noexcept;
+
+    bool open(const std::string& path, unsigned mode);
+    bool close();
+    bool isOpen() const { return handle_ >= 0; }
+    const std::string& path() const { return path_; }
+
+    /// The number of bytes, fewer than asked only where the file ends.
+    std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) const;
+    /// All of it, or false. What got through before a failure may be there.
+    bool write(const void* data, std::size_t length, std::int64_t offset);
+    /// Waits until everything that was written is on the disk.
+    bool sync();
+
+    std::int64_t length() const;
+    /// Cuts the file or fills it up with zeros, which take no room yet.
+    bool resize(std::int64_t length);
+    /// Makes the file at least that long and takes the room for it now. Where a file system can't, only its length
+    /// grows.
+    bool reserve(std::int64_t length);
+
+    enum class Lock { Shared, Exclusive };
+    /// Doesn't wait: false when somebody else, in this process or another, has the file locked. Closing it unlocks it.
+    bool lock(Lock kind);
+
+private:
+    int handle_ = -1;
+    std::string path_;
+};
+
+struct FileState {
+    std::int64_t length = 0;
+    std::int64_t modified = 0;  // nanoseconds since 1970
+    std::uint64_t disk = 0;     // the same number for everything on one mounted disk
+    bool isFolder = false;
+};
+bool readFileState(const std::string& path, FileState& state);
+
+/// What happens to a file that has the new name already.
+enum class Existing { Replace, Keep };
+bool moveFile(const std::string& from, const std::string& to, Existing existing = Existing::Replace);
+bool removeFile(const std::string& path);
+
+/// Whether an error means that the disk is gone or no longer takes anything, not just that one file has a fault.
+bool isDiskFailure(int error);
 
 }  // namespace quenor

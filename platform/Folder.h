@@ -1,10 +1,34 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <vector>
 
 namespace quenor {
 
+// What gives false failed, and errno says why.
+
 /// Makes a folder and those above it. True when it is there afterwards.
 bool makeFolder(const std::string& path);
+
+struct FolderEntry {
+    std::string name;
+    bool isFolder = false;
+};
+/// All that lies in a folder, sorted by name. A list that broke off is a failure and gives nothing.
+bool listFolder(const std::string& path, std::vector<FolderEntry>& entries);
+
+/// Removes a folder that holds nothing.
+bool removeEmptyFolder(const std::string& path);
+
+/// Makes sure that what was made, moved or removed in a folder is so after a power cut too.
+bool syncFolder(const std::string& path);
+
+struct DiskSpace {
+    std::int64_t total = 0;  // bytes
+    std::int64_t free = 0;
+};
+/// The room on the disk that a folder lies on.
+bool readDiskSpace(const std::string& path, DiskSpace& space);
 
 }  // namespace quenor

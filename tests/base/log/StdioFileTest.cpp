@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/DiskFault.h"
 #include "tests/TempFolder.h"
 
 using namespace quenor;
@@ -71,6 +72,13 @@ TEST_F(StdioFileTest, ReadsAndCuts) {
     EXPECT_EQ(file_.read(bytes, sizeof bytes), 3);
     EXPECT_EQ(file_.read(bytes, sizeof bytes), 0);
     EXPECT_EQ(file_.read(nullptr, 1), -1);
+}
+
+TEST_F(StdioFileTest, SaysWhichWriteDidNotFit) {
+    const DiskFault full(path_, DiskFault::Full, 25);
+    EXPECT_EQ(file_.write("0123456789", 10), 10);
+    EXPECT_EQ(file_.write("0123456789", 10), 10);
+    EXPECT_EQ(file_.write("0123456789", 10), -1);
 }
 
 TEST_F(StdioFileTest, ReadsAllLinesBlankOnesToo) {

@@ -1,0 +1,85 @@
+#include "platform/DiskFault.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <condition_variable>
+#include <mutex>
+#include <vector>
+
+#include "platform/File.h"
+
+namespace quenor {
+namespace {
+
+std::atomic<int> faultCount{0};
+std::mutex mutex;
+std::condition_variable changed;
+std::vector<DiskFault*> faults;
+
+bool liesIn(const std::string& path, const std::string& folder) {
+    return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
+}
+
+}  // namespace
+
+DiskFault::DiskFault(const std::string& folder, Kind kind, std::int64_t room)
+    : folder_(folder.substr(0, folder.find_last_not_of('/') + 1)), kind_(kind), room_(room) {
+    const std::lock_guard guard(mutex);
+    faults.push_back(this);
+    ++faultCount;
+}
+
+DiskFault::~DiskFault() {
+    std::unique_lock guard(mutex);
+    faults.erase(std::find(faults.begin(), faults.end(), this));
+    --faultCount;
+    changed.notify_all();
+    changed.wait(guard, [this] { return waiting_ == 0; });
+}
+
+void DiskFault::awaitCall() {
+    std::unique_lock guard(mutex);
+    changed.wait(guard, [this] { return waiting_ > 0; });
+}
+
+DiskFault* DiskFault::find(const std::string& path) {
+    const auto found =
+        std::find_if(faults.begin(), faults.end(), [&](DiskFault* f) { return liesIn(path, f->folder_); });
+    return found == faults.end() ? nullptr : *found;
+}
+
+bool DiskFault::allows(const std::string& path, Access access) {
+    if (faultCount == 0) return true;
+    std::unique_lock guard(mutex);
+    DiskFault* fault = find(path);
+    if (fault == nullptr) return true;
+    if (fault->kind_ == Stuck) {
+        ++fault->waiting_;
+        changed.notify_all();
+        changed.wait(guard, [&] { return std::find(faults.begin(), faults.end(), fault) == faults.end(); });
+        --fault->waiting_;
+        changed.notify_all();
+    }
+    errno = fault->kind_ == Gone ? EIO : fault->kind_ == ReadOnly && access == Writes ? EROFS : 0;
+    return errno == 0;
+}
+
+std::size_t DiskFault::fitting(const File& file, std::int64_t offset, std::size_t length) {
+    if (faultCount == 0) return length;
+    if (!allows(file.path(), Writes)) return 0;
+    const std::int64_t present = file.length();
+    const std::lock_guard guard(mutex);
+    DiskFault* fault = find(file.path());
+    if (fault == nullptr || fault->kind_ != Full) return length;
+    const std::int64_t end = offset + static_cast<std::int64_t>(length);
+    const std::int64_t growth = std::max<std::int64_t>(end - std::max(present, offset), 0);
+    const std::int64_t missing = std::max<std::int64_t>(growth - fault->room_, 0);
+    fault->room_ -= growth - missing;
+    if (missing > 0) errno = ENOSPC;
+    return length - missing;
+}
+
+}  // namespace quenor

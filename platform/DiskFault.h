@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace quenor {
+
+class File;
+
+/// Lets a test make a folder fail, with all that lies in it, for as long as this object lives.
+class DiskFault {
+public:
+    enum Kind {
+        Full,      // files grow by so many bytes more, all together
+        ReadOnly,  // nothing can be changed
+        Gone,      // nothing can be read either, as after somebody has pulled out the disk
+        Stuck,     // every call waits until the fault ends
+    };
+    DiskFault(const std::string& folder, Kind kind, std::int64_t room = 0);
+    ~DiskFault();
+    DiskFault(const DiskFault&) = delete;
+    DiskFault& operator=(const DiskFault&) = delete;
+
+    /// Waits until a call is stuck.
+    void awaitCall();
+
+    // What files and folders ask before they touch the disk. Without a fault it costs one look at a number.
+
+    enum Access { Reads, Writes };
+    /// False sets errno.
+    static bool allows(const std::string& path, Access access);
+    /// How many of these bytes the disk takes. Fewer than asked sets errno.
+    static std::size_t fitting(const File& file, std::int64_t offset, std::size_t length);
+
+private:
+    static DiskFault* find(const std::string& path);
+
+    const std::string folder_;
+    const Kind kind_;
+    std::int64_t room_;
+    int waiting_ = 0;
+};
+
+}  // namespace quenor
