@@ -107,12 +107,21 @@ bool File::reserve(std::int64_t length) {
     if (present < 0) return false;
     const std::size_t missing = std::max<std::int64_t>(length - present, 0);
     if (DiskFault::fitting(*this, present, missing) < missing) return false;
-    if (uninterrupted([&] { return fallocate(handle_, 0, 0, length); }) == 0) return true;
+    if (length == 0 || uninterrupted([&] { return fallocate(handle_, 0, 0, length); }) == 0) return true;
     return errno == EOPNOTSUPP && (present >= length || resize(length));
 }
 
-bool File::lock(Lock kind) {
-    const int operation = (kind == Lock::Shared ? LOCK_SH : LOCK_EX) | LOCK_NB;
+bool File::clear(std::int64_t length) {
+    if (length == 0) return resize(0);
+    if (!reserve(length)) return false;
+    // Given back and taken anew, the room could go to somebody else in between.
+    const auto zero = [&] { return fallocate(handle_, FALLOC_FL_ZERO_RANGE, 0, length); };
+    if (uninterrupted(zero) != 0 && !resize(0)) return false;
+    return resize(length) && reserve(length);
+}
+
+bool File::lock(Lock kind, bool wait) {
+    const int operation = (kind == Lock::Shared ? LOCK_SH : LOCK_EX) | (wait ? 0 : LOCK_NB);
     return uninterrupted([&] { return flock(handle_, operation); }) == 0;
 }
 

@@ -44,10 +44,13 @@ public:
     /// Makes the file at least that long and takes the room for it now. Where a file system can't, only its length
     /// grows.
     bool reserve(std::int64_t length);
+    /// Makes it hold nothing but zeros, that many, and keeps the room that it has.
+    bool clear(std::int64_t length);
 
     enum class Lock { Shared, Exclusive };
-    /// Doesn't wait: false when somebody else, in this process or another, has the file locked. Closing it unlocks it.
-    bool lock(Lock kind);
+    /// Closing the file unlocks it. Without waiting it is false when somebody else, in this process or another, has the
+    /// file locked in a way that excludes this one.
+    bool lock(Lock kind, bool wait = false);
 
 private:
     int handle_ = -1;

@@ -43,6 +43,17 @@ TEST_F(FileTest, TellsAFullDiskAtTheWriteThatDoesNotFit) {
     EXPECT_TRUE(file_.write(bytes_.data(), 100, 0));
 }
 
+TEST_F(FileTest, ClearsAFileWithoutGivingItsRoomAway) {
+    ASSERT_TRUE(file_.write(bytes_.data(), 100, 0));
+    const DiskFault full(folder_ / "", DiskFault::Full);
+    char bytes[3] = "ab";
+    EXPECT_TRUE(file_.clear(80));
+    EXPECT_EQ(file_.length(), 80);
+    EXPECT_EQ(file_.read(bytes, 2, 78), 2);
+    EXPECT_EQ(std::string(bytes, 2), std::string(2, '\0'));
+    EXPECT_FALSE(file_.clear(120));
+}
+
 TEST(File, TellsARealDiskThatIsFull) {
     if (!isInNamespace("mount -t tmpfs -o size=64k none /mnt")) return;
     File file;

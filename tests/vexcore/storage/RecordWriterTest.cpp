@@ -1,0 +1,172 @@
+#include "vexcore/storage/RecordWriter.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/Clock.h"
+#include "platform/DiskFault.h"
+#include "tests/vexcore/storage/RecordTree.h"
+#include "tests/vexcore/storage/TestCamera.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordRepair.h"
+
+using namespace vexcore;
+
+namespace {
+
+class RecordWriterTest : public RecordTree {
+protected:
+    int record(RecordWriter& writer, int seconds) {
+        int result = 0;
+        for (int i = 0; i < seconds && result == 0; ++i) {
+            const auto second = camera_.next();
+            result = writer.write(second.bytes(), second.stretch);
+        }
+        return result;
+    }
+    bool repair() {
+        return repairDay(disk_, place(Noon).day, [this](const std::string& name) { givenBack_ += name; });
+    }
+    const IndexEntry lastEntry() {
+        const auto entries = DayIndex::of(disk_, place(Noon).day)->read();
+        return entries == nullptr || entries->empty() ? IndexEntry() : entries->back();
+    }
+
+    TestCamera camera_{Noon};
+    std::string givenBack_;
+};
+
+}  // namespace
+
+TEST_F(RecordWriterTest, WritesWhatOthersRead) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 10), 0);
+    camera_.setTime(Noon + 40);
+    ASSERT_EQ(record(writer, 10), 0);
+    writer.close();
+    const std::string list = runRecords("list", disk_->root());
+    EXPECT_TRUE(list.starts_with("dev_1_10.0.0.5_3_20240101120000.ts 20240101120000 20240101120050 ")) << list;
+    EXPECT_TRUE(list.ends_with(" 20 0\n")) << list;
+}
+
+TEST_F(RecordWriterTest, RefusesWhatNeedsAnotherFile) {
+    RecordPlace small = prepared(Noon);
+    small.sizeLimit = 100'000;
+    RecordWriter writer(small);
+    ASSERT_EQ(writer.open(), 0);
+    EXPECT_EQ(record(writer, 100), RecordFileFull);
+    EXPECT_LT(lastEntry().dataSize(), 100'000);
+    camera_.setTime(Noon - 10);
+    EXPECT_EQ(record(writer, 1), RecordFileFull);
+    RecordWriter other(prepared(Noon + 100));
+    ASSERT_EQ(other.open(), 0);
+    EXPECT_EQ(record(other, 1), RecordTimeWentBack);
+    camera_.setTime(Noon + 100);
+    EXPECT_EQ(record(other, 1), 0);
+}
+
+TEST_F(RecordWriterTest, GoesOnWhereAKilledRecorderStopped) {
+    const RecordPlace first = prepared(Noon);
+    {
+        // Nobody closes this one: the index lacks the last second and its checksum.
+        auto* killed = new RecordWriter(first);
+        ASSERT_EQ(killed->open(), 0);
+        ASSERT_EQ(record(*killed, 5), 0);
+        EXPECT_TRUE(repair());
+        EXPECT_EQ(lastEntry().items.size(), 4);  // still recorded, so nobody touches it
+        const TempFolder copy;
+        std::filesystem::copy(folder_ / "record", copy / "record", std::filesystem::copy_options::recursive);
+        killed->close();
+        delete killed;
+        std::filesystem::remove_all(folder_ / "record");
+        std::filesystem::copy(copy / "record", folder_ / "record", std::filesystem::copy_options::recursive);
+    }
+    ASSERT_TRUE(repair());
+    EXPECT_EQ(lastEntry().items.size(), 5);
+    EXPECT_EQ(lastEntry().endTime(), Noon + 5);
+    RecordPlace next = first;
+    next.entry = lastEntry();
+    RecordWriter writer(next);
+    ASSERT_EQ(writer.open(), 0);
+    camera_.setTime(Noon + 65);
+    ASSERT_EQ(record(writer, 5), 0);
+    writer.close();
+    EXPECT_EQ(lastEntry().items.size(), 10);
+    EXPECT_EQ(lastEntry().items[5].time, 65);
+}
+
+TEST_F(RecordWriterTest, FindsRecordingsWithoutAnIndex) {
+    for (const int begin : {0, 100, 200}) {
+        camera_.setTime(Noon + begin);
+        RecordWriter writer(prepared(Noon + begin));
+        ASSERT_EQ(writer.open(), 0);
+        ASSERT_EQ(record(writer, 10), 0);
+    }
+    const RecordPlace empty = prepared(Noon + 300);
+    const std::string before = runRecords("list", disk_->root());
+    const std::string index = place(Noon).day.index();
+
+    const auto damage = [&](int kind) {
+        std::fstream file(index, std::ios::in | std::ios::out | std::ios::binary);
+        const std::string zeros(kind == 1 ? 512 << 10 : 40, '\0');
+        if (kind > 0) file.seekp(kind == 1 ? 0 : 150).write(zeros.data(), zeros.size());
+        if (kind == 0) std::filesystem::remove(index);
+    };
+    for (int kind = 0; kind < 3; ++kind) {
+        damage(kind);
+        givenBack_.clear();
+        ASSERT_TRUE(repair()) << kind;
+        EXPECT_EQ(givenBack_, empty.head.fileName) << kind;
+        EXPECT_EQ(runRecords("list", disk_->root()), before) << kind;
+    }
+    std::filesystem::remove(empty.path());
+}
+
+TEST_F(RecordWriterTest, CountsNothingThatAPowerCutTook) {
+    const RecordPlace first = prepared(Noon);
+    {
+        RecordWriter writer(first);
+        ASSERT_EQ(writer.open(), 0);
+        ASSERT_EQ(record(writer, 10), 0);
+    }
+    // The index got through, the last pictures didn't; nor did the checksum that is written behind them.
+    const IndexEntry entry = lastEntry();
+    std::fstream index(first.day.index(), std::ios::in | std::ios::out | std::ios::binary);
+    index.seekp(entry.checks.back()).write("\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF", 8).flush();
+    std::fstream file(first.path(), std::ios::in | std::ios::out | std::ios::binary);
+    const std::string zeros(20'000, '\0');
+    file.seekp(entry.items[7].offset).write(zeros.data(), zeros.size()).flush();
+    ASSERT_TRUE(repair());
+    EXPECT_EQ(lastEntry().dataSize(), entry.items[7].offset);
+    EXPECT_TRUE(lastEntry().isClosed());
+}
+
+TEST_F(RecordWriterTest, LocksWhileItRecords) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 5), 0);
+    const auto index = DayIndex::of(disk_, place(Noon).day);
+    ASSERT_TRUE(index->setLocked(Noon + 1, Noon + 2, true));
+    ASSERT_EQ(record(writer, 5), 0);
+    writer.close();
+    std::ofstream(place(Noon).day.lockMark());
+    EXPECT_TRUE(lastEntry().isLocked());
+    EXPECT_TRUE(runRecords("list", disk_->root()).ends_with(" 10 2\n"));
+    EXPECT_EQ(runRecords("check", disk_->root()), "\n");
+    ASSERT_TRUE(index->setLocked(Noon + 1, Noon + 2, false));
+    EXPECT_FALSE(lastEntry().isLocked());
+}
+
+TEST_F(RecordWriterTest, SaysWhatDidNotReachTheDisk) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 5), 0);
+    for (const auto kind : {quenor::DiskFault::ReadOnly, quenor::DiskFault::Gone}) {
+        const quenor::DiskFault fault(folder_ / "", kind);
+        EXPECT_EQ(record(writer, 1), RecordWriteFailed);
+        EXPECT_EQ(disk_->state(), Disk::Failed);
+        EXPECT_EQ(disk_->check(), Disk::Failed);
+    }
+    EXPECT_EQ(disk_->check(), Disk::Usable);
+    EXPECT_EQ(record(writer, 1), 0);
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/File.h"
+#include "platform/Folder.h"
+
+namespace vexcore {
+
+/// What kind of place recordings and pictures lie on. Applications name it by these numbers.
+enum class DiskKind { None = 0, Local = 1, Card = 2, Ftp = 3, Share = 4, External = 5, Remote = 6 };
+
+/// What somebody opens a file for.
+enum class FileUse {
+    Look,    // reads it at once
+    Change,  // reads and writes it at once; whoever else wants to change it waits, in other processes too
+    Play,    // reads it for longer. As long as it is open, nobody moves, empties or removes it
+    Record,  // the same, and writes it
+    Append,  // as Record, but makes the file when it is missing and writes behind its end only
+    Alone,   // reads it while nobody plays or records it, and keeps them out
+};
+
+/// A file on some disk. Failures that concern the whole disk change the disk's state.
+class DiskFile {
+public:
+    virtual ~DiskFile() = default;
+    /// The number of bytes, fewer than asked only where the file ends; -1 when it failed.
+    virtual std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) = 0;
+    /// All of it, or false. Where files can only grow, the offset has to be their end.
+    virtual bool write(const void* data, std::size_t length, std::int64_t offset) = 0;
+    /// Returns when everything that was written is safe from a power cut.
+    virtual bool sync() = 0;
+    virtual std::int64_t length() = 0;
+};
+
+/// One disk, share or server with a folder for recordings: local disks, FTP servers and others implement it, and
+/// recordings and pictures know nothing else. Paths are whole, with slashes, and begin with the root. What gives false
+/// failed or can't be done on that kind of disk. Any thread may call; a disk that hangs holds only its callers.
+class Disk {
+public:
+    explicit Disk(std::string root) : root_(std::move(root)) {}
+    virtual ~Disk() = default;
+    const std::string& root() const { return root_; }
+
+    /// The states that an application meets: 1 is usable, 2 failed.
+    enum State { Unknown = 0, Usable = 1, Failed = 2 };
+    /// Never waits for the disk.
+    virtual State state() const = 0;
+    /// Looks whether the disk answers, which may take long. The disk's own thread calls it again and again.
+    virtual State check() = 0;
+
+    virtual std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) = 0;
+
+    enum class Presence { No, Yes, Unknown };
+    virtual Presence look(const std::string& path, quenor::FileState& state) = 0;
+    Presence look(const std::string& path) {
+        quenor::FileState state;
+        return look(path, state);
+    }
+
+    /// A list that broke off is a failure and gives nothing.
+    virtual bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) = 0;
+    virtual bool makeFolder(const std::string& path) = 0;
+    virtual bool removeEmptyFolder(const std::string& path) = 0;
+
+    /// Gives a file or folder another name on the same disk. Never in place of something else, and not while somebody
+    /// plays or records the file.
+    virtual bool move(const std::string& from, const std::string& to) = 0;
+    /// Not while somebody plays or records it.
+    virtual bool remove(const std::string& path) = 0;
+    /// Makes a file hold nothing, with room for that many bytes; a missing one is made. Not while somebody plays or
+    /// records it.
+    virtual bool clear(const std::string& path, std::int64_t length) = 0;
+
+    virtual bool space(quenor::DiskSpace& space) = 0;
+
+private:
+    const std::string root_;
+};
+
+}  // namespace vexcore

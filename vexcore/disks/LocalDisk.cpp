@@ -1,0 +1,109 @@
+#include "vexcore/disks/LocalDisk.h"
+
+#include <cerrno>
+
+#include "base/log/DebugPrinter.h"
+#include "platform/Mounts.h"
+
+namespace vexcore {
+
+using quenor::File;
+
+namespace {
+
+class LocalFile : public DiskFile {
+public:
+    LocalFile(LocalDisk& disk, File file) : disk_(disk), file_(std::move(file)) {}
+
+    std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) override {
+        const std::int64_t count = file_.read(buffer, length, offset);
+        disk_.judge(count >= 0);
+        return count;
+    }
+    bool write(const void* data, std::size_t length, std::int64_t offset) override {
+        return disk_.judge(file_.write(data, length, offset));
+    }
+    bool sync() override { return disk_.judge(file_.sync()); }
+    std::int64_t length() override { return file_.length(); }
+
+private:
+    LocalDisk& disk_;
+    File file_;
+};
+
+unsigned modeFor(FileUse use) {
+    if (use == FileUse::Look || use == FileUse::Play || use == FileUse::Alone) return File::Read;
+    return use == FileUse::Append ? File::Read | File::Write | File::Create : File::Read | File::Write;
+}
+
+/// False when the file is in use in a way that excludes this one.
+bool lockFor(FileUse use, File& file) {
+    if (use == FileUse::Look) return true;
+    if (use == FileUse::Change) return file.lock(File::Lock::Exclusive, true);
+    return file.lock(use == FileUse::Alone ? File::Lock::Exclusive : File::Lock::Shared);
+}
+
+}  // namespace
+
+bool LocalDisk::judge(bool done) {
+    if (done || !quenor::isDiskFailure(errno) || state_ == Failed) return done;
+    quenor::DebugPrinter::print(1, "The disk of %s failed: error %d\n", root().c_str(), errno);
+    state_ = Failed;
+    return false;
+}
+
+Disk::State LocalDisk::check() {
+    quenor::FileState root;
+    const bool there = quenor::readFileState(this->root(), root) && root.isFolder &&
+                       !quenor::isBelowMissingMount(this->root()) && !quenor::isReadOnly(this->root());
+    if (there && disk_ == 0) disk_ = root.disk;
+    state_ = there && root.disk == disk_ ? Usable : Failed;
+    return state_;
+}
+
+std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) {
+    File file;
+    if (!judge(file.open(path, modeFor(use))) || !lockFor(use, file)) return nullptr;
+    return std::make_unique<LocalFile>(*this, std::move(file));
+}
+
+Disk::Presence LocalDisk::look(const std::string& path, quenor::FileState& state) {
+    if (judge(quenor::readFileState(path, state))) return Presence::Yes;
+    return errno == ENOENT || errno == ENOTDIR ? Presence::No : Presence::Unknown;
+}
+
+bool LocalDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) {
+    return judge(quenor::listFolder(folder, entries));
+}
+
+bool LocalDisk::makeFolder(const std::string& path) {
+    // Never the root itself: where it is missing, its disk is.
+    return look(root()) == Presence::Yes && judge(quenor::makeFolder(path));
+}
+
+bool LocalDisk::removeEmptyFolder(const std::string& path) { return judge(quenor::removeEmptyFolder(path)); }
+
+/// True with the file locked for this one alone.
+bool LocalDisk::isFree(const std::string& path, File& file) {
+    return judge(file.open(path, File::Read)) && file.lock(File::Lock::Exclusive);
+}
+
+bool LocalDisk::move(const std::string& from, const std::string& to) {
+    File file;
+    return isFree(from, file) && judge(quenor::moveFile(from, to, quenor::Existing::Keep));
+}
+
+bool LocalDisk::remove(const std::string& path) {
+    File file;
+    return isFree(path, file) && judge(quenor::removeFile(path));
+}
+
+bool LocalDisk::clear(const std::string& path, std::int64_t length) {
+    File file;
+    return judge(file.open(path, File::Read | File::Write | File::Create)) && file.lock(File::Lock::Exclusive) &&
+           judge(file.clear(length));
+}
+
+bool LocalDisk::space(quenor::DiskSpace& space) { return judge(quenor::readDiskSpace(root(), space)); }
+
+}  // namespace vexcore

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <atomic>
+
+#include "vexcore/disks/Disk.h"
+
+namespace vexcore {
+
+/// A folder on a disk of this computer, or on a share that is mounted.
+class LocalDisk : public Disk {
+public:
+    explicit LocalDisk(std::string root) : Disk(std::move(root)) {}
+
+    State state() const override { return state_; }
+    /// Failed too when another disk lies at that place than before, or none where one should be: what was recorded
+    /// there would fill the system's own disk.
+    State check() override;
+
+    std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override;
+    using Disk::look;
+    Presence look(const std::string& path, quenor::FileState& state) override;
+    bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override;
+    bool makeFolder(const std::string& path) override;
+    bool removeEmptyFolder(const std::string& path) override;
+    bool move(const std::string& from, const std::string& to) override;
+    bool remove(const std::string& path) override;
+    bool clear(const std::string& path, std::int64_t length) override;
+    bool space(quenor::DiskSpace& space) override;
+
+    /// Takes the result of a call on this disk; a failure that concerns all of it changes the state.
+    bool judge(bool done);
+
+private:
+    bool isFree(const std::string& path, quenor::File& file);
+
+    std::atomic<State> state_{Unknown};
+    std::atomic<std::uint64_t> disk_{0};  // which one it was when it was usable first
+};
+
+}  // namespace vexcore

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "vexcore/disks/Disk.h"
+#include "vexcore/storage/IndexCodec.h"
+#include "vexcore/storage/RecordNames.h"
+
+namespace vexcore {
+
+/// The index of a camera's day on one disk. Everybody in this process who wants one index has the same object, and a
+/// lock on the file keeps other processes out while it changes.
+class DayIndex {
+public:
+    static std::shared_ptr<DayIndex> of(std::shared_ptr<Disk> disk, const RecordDay& day,
+                                        IndexKind kind = IndexKind::Main);
+    DayIndex(std::shared_ptr<Disk> disk, std::string path) : disk_(std::move(disk)), path_(std::move(path)) {}
+
+    const std::string& path() const { return path_; }
+
+    enum class Health { Good, Missing, Damaged, Unknown };
+    Health health();
+
+    using Entries = std::vector<IndexEntry>;
+    /// What it holds now, in the order of writing. Null when it is missing or can't be read.
+    std::shared_ptr<const Entries> read();
+
+    /// Whether this process records into it, so that it will say more soon.
+    bool isGrowing() const { return writers_ > 0; }
+    void countWriters(int change) { writers_ += change; }
+
+    /// Makes an index that holds nothing where there is none.
+    bool create();
+    /// Where the next bytes of an entry go, and the block that they belong to.
+    struct Place {
+        std::size_t end = 0;
+        std::size_t openBlock = 0;
+    };
+    /// Begins another entry behind all others.
+    bool addEntry(const IndexHead& head, Place& place);
+    bool addItem(const std::string& item, Place& place);
+    /// Writes the checksum of the items since the last one. Their data has to be safe on the disk before.
+    bool closeBlock(Place& place);
+    bool sync();
+
+    /// Locks or unlocks what was recorded in these seconds, both ends included.
+    bool setLocked(std::int64_t begin, std::int64_t end, bool locked);
+    /// Forgets a file.
+    bool erase(const std::string& fileName);
+
+    /// Appends an entry as it stands in another index.
+    bool copyEntry(DayIndex& from, const IndexEntry& entry);
+    /// Takes over all that another index holds.
+    bool replaceBy(DayIndex& other);
+
+private:
+    std::unique_ptr<DiskFile> open(FileUse use);
+    bool load(DiskFile& file, std::vector<std::uint8_t>& bytes);
+    bool write(DiskFile& file, std::string_view bytes, std::size_t place);
+    bool isFill(DiskFile& file, std::size_t place);
+    bool closeBlock(DiskFile& file, Place& place);
+
+    const std::shared_ptr<Disk> disk_;
+    const std::string path_;
+    std::atomic<int> writers_{0};
+    std::mutex mutex_;
+    std::shared_ptr<const Entries> entries_;  // as they were when the file had this state
+    quenor::FileState state_;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,68 @@
+#include "vexcore/storage/RecordWriter.h"
+
+#include <algorithm>
+
+#include "platform/Clock.h"
+#include "vexcore/storage/RecordCodes.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t FlushInterval = 60'000'000;
+constexpr std::int64_t Jitter = 3;  // seconds that a camera's time may go back within a file
+
+}  // namespace
+
+int RecordWriter::open() {
+    const std::lock_guard guard(mutex_);
+    if (!place_.disk->makeFolder(place_.day.folder())) return RecordOpenFailed;
+    file_ = place_.disk->open(place_.path(), place_.hasIndex ? FileUse::Record : FileUse::Append);
+    if (file_ == nullptr) return RecordOpenFailed;
+    nextFlush_ = quenor::Clock::steady() + FlushInterval;
+    earliest_ = place_.head.beginTime;
+    length_ = place_.hasIndex ? 0 : file_->length();
+    const int result = place_.hasIndex ? openIndex() : 0;
+    if (result != 0) file_ = nullptr;
+    return result;
+}
+
+int RecordWriter::openIndex() {
+    index_.emplace(DayIndex::of(place_.disk, place_.day));
+    if (!place_.entry) return index_->begin(place_.head) ? 0 : RecordIndexOpenFailed;
+    index_->resume(*place_.entry);
+    length_ = place_.entry->dataSize();
+    earliest_ = place_.entry->endTime();
+    return 0;
+}
+
+int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
+    const std::lock_guard guard(mutex_);
+    if (file_ == nullptr) return RecordWriteFailed;
+    const auto size = static_cast<std::int64_t>(packets.size());
+    // Without an index, playback begins at the file's begin: it ends where a picture can be decoded alone.
+    if (length_ + size >= place_.sizeLimit && (place_.hasIndex || stretch.isKey)) return RecordFileFull;
+    if (stretch.isVideo && stretch.time < earliest_) return RecordTimeWentBack;
+    if (!file_->write(packets.data(), packets.size(), length_)) return RecordWriteFailed;
+    if (index_ && !index_->add(stretch)) return RecordIndexWriteFailed;
+    length_ += size;
+    if (stretch.isVideo) earliest_ = std::max(earliest_, stretch.time - Jitter);
+    if (quenor::Clock::steady() < nextFlush_) return 0;
+    nextFlush_ = quenor::Clock::steady() + FlushInterval;
+    return flush() ? 0 : RecordWriteFailed;
+}
+
+bool RecordWriter::flush() {
+    // First the pictures, then what says that they are there.
+    return file_->sync() && (!index_ || index_->closeBlock());
+}
+
+void RecordWriter::close() {
+    const std::lock_guard guard(mutex_);
+    if (file_ == nullptr) return;
+    if (index_) index_->finishItem();
+    flush();
+    index_.reset();
+    file_ = nullptr;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <optional>
+
+#include "vexcore/storage/IndexWriter.h"
+
+namespace vexcore {
+
+/// Where a file is recorded, and what its index says of it.
+struct RecordPlace {
+    std::shared_ptr<Disk> disk;
+    RecordDay day;
+    IndexHead head;
+    std::int64_t sizeLimit = 128 << 20;
+    /// Files on some disks have no index; otherwise this is the entry to go on with, if there is one.
+    bool hasIndex = true;
+    std::optional<IndexEntry> entry;
+
+    std::string path() const { return day.file(head.fileName); }
+};
+
+/// One recorded file from its first packet to its last. Results are 0 or one of the library's record codes.
+class RecordWriter {
+public:
+    explicit RecordWriter(RecordPlace place) : place_(std::move(place)) {}
+    ~RecordWriter() { close(); }
+
+    int open();
+    /// -707 when it would get too large, -737 when the time has gone back.
+    int write(Bytes packets, const RecordStretch& stretch);
+    /// Any thread may close it, also one that gave up on a disk.
+    void close();
+
+    const RecordPlace& place() const { return place_; }
+
+private:
+    int openIndex();
+    bool flush();
+
+    const RecordPlace place_;
+    std::mutex mutex_;
+    std::unique_ptr<DiskFile> file_;
+    std::optional<IndexWriter> index_;
+    std::int64_t length_ = 0;
+    std::int64_t earliest_ = 0;  // a picture that is older needs another file
+    std::int64_t nextFlush_ = 0;
+};
+
+}  // namespace vexcore
