@@ -29,8 +29,9 @@ namespace {
 using Names = std::vector<std::string_view>;
 
 const Names& protectedFields(const quenor::Form& form) {
+    // Both stay for threads that work while the program ends.
+    static const auto& none = *new Names;
     static const auto& all = *new std::map<const quenor::Form*, Names>{
-        // as threads work to the end of the program
         {&UserParam::form, {"UserName", "Password"}},
         {&PrivilegeUser::form, {"UserName", "Password"}},
         {&EtUserName::form, {"Name"}},
@@ -46,7 +47,6 @@ const Names& protectedFields(const quenor::Form& form) {
         {&DeviceInfo::form, {"UserID", "Password"}},
         {&DeviceInfoEx::form, {"UserID", "Password"}},
     };
-    static const auto& none = *new Names;
     const auto found = all.find(&form);
     return found != all.end() ? found->second : none;
 }
