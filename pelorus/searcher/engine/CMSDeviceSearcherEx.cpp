@@ -63,7 +63,7 @@ int CMSDeviceSearcherExImpl::start() {
     probed = 0;
     addresses = ranges.countAddresses();
     probes_.emplace(
-        devicePort, [] { return packSearch(probeCommand); },
+        devicePort, [] { return packSearch(probeCommand, nextCommandSequence()); },
         [this](const auto& datagram, const auto& sender) { report(datagram, sender); });
     running = true;
     if (thread_.start("CMSDeviceSearcherEx", [this] { run(); })) return 0;
