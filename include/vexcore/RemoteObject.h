@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+
+#include "vexcore/DeviceInfoEx.h"
+#include "platform/Export.h"
+
+namespace vexcore {
+
+class DeviceCall;
+
+/// What all objects that talk to one device have in common: whose device it is, and a connection to it. Results are 0 or a
+/// negative code, whose text ErrorInfoHelper knows.
+///
+/// A copy and an object that borrows (setTransfer) use the connection of the one that opened it. When that one closes, or
+/// ends, it is closed for all, and their calls give -503. Any thread may close; whoever waits for the device then returns.
+class VEXCORE_API RemoteObject {
+public:
+    /// Logs in, unless another object already has, and connects. -505 when it is open.
+    int open();
+    void close();
+
+    /// Count from the next open on. The name is spelled as applications know it.
+    void setDeivceInfo(const DeviceInfo& device);
+    void setDeivceInfo(const DeviceInfoEx& device);
+
+    /// Borrows the connection of another object.
+    void setTransfer(const RemoteObject& owner);
+    /// How long an answer is waited for, in milliseconds.
+    void setTimeout(int milliseconds);
+    void setTransferProtocol(int protocol);
+
+protected:
+    RemoteObject();
+    explicit RemoteObject(const DeviceInfo& device);
+    explicit RemoteObject(const DeviceInfoEx& device);
+    RemoteObject(const RemoteObject& other);
+    RemoteObject& operator=(const RemoteObject& other);
+    ~RemoteObject();
+
+    DeviceCall device() const;
+    DeviceInfoEx getDeviceInfo() const;
+    bool isOpen() const;
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

@@ -1,7 +1,0 @@
-#include "vexcore/HostNetwork.h"
-
-namespace vexcore {
-
-void HostNetwork::reset() { *this = HostNetwork(); }
-
-}  // namespace vexcore

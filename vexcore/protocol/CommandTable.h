@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+
+namespace vexcore {
+
+/// What a command's number means, and what is unusual about how it travels. Most carry XML with a zero byte at its end,
+/// behind a binary head.
+struct CommandRow {
+    std::uint16_t number;
+    const char* name;             ///< for traces
+    bool isBinary = false;        ///< the body holds fields instead of XML
+    bool hasXmlHead = false;      ///< the configure head is always XML
+    std::uint8_t setVersion = 1;  ///< of the command that sets it
+    bool hasZeroAtEnd = true;
+};
+
+/// The parts of a device that command 401 reads and sets. A number that isn't listed gives an XML row without a name.
+const CommandRow& configureRow(int subCommandId);
+
+/// Commands with a number of their own.
+const CommandRow& commandRow(int commandId);
+
+constexpr int configureCommandId = 401;
+
+}  // namespace vexcore

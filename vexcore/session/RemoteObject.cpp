@@ -1,0 +1,152 @@
+#include "vexcore/RemoteObject.h"
+
+#include <atomic>
+#include <mutex>
+#include <utility>
+
+#include "vexcore/session/DeviceCall.h"
+#include "vexcore/session/DeviceConnection.h"
+#include "vexcore/session/SecuritySessionManager.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int defaultTimeoutMs = 5000;
+
+/// Stands in for the connection that an object doesn't have.
+class ClosedChannel : public CommandChannel {
+    int exchange(const std::string&, std::string&, int) override { return -503; }
+};
+
+}  // namespace
+
+struct RemoteObject::State {
+    mutable std::mutex mutex;  // for a moment, never over the network
+    DeviceInfoEx device;
+    int timeoutMs = defaultTimeoutMs;
+    int protocol = 2;
+
+    bool isOpening = false;
+    std::atomic<bool> isCancelled{false};
+    std::shared_ptr<DeviceConnection> connection;  // its own or a borrowed one
+    std::shared_ptr<SecuritySession> session;      // held by the one that opened
+};
+
+RemoteObject::RemoteObject() : state_(std::make_unique<State>()) {}
+RemoteObject::RemoteObject(const DeviceInfo& device) : RemoteObject() { state_->device = device; }
+RemoteObject::RemoteObject(const DeviceInfoEx& device) : RemoteObject() { state_->device = device; }
+RemoteObject::RemoteObject(const RemoteObject& other) : RemoteObject() { *this = other; }
+RemoteObject::~RemoteObject() { close(); }
+
+RemoteObject& RemoteObject::operator=(const RemoteObject& other) {
+    if (this == &other) return *this;
+    close();
+    const std::scoped_lock guard(state_->mutex, other.state_->mutex);
+    state_->device = other.state_->device;
+    state_->timeoutMs = other.state_->timeoutMs;
+    state_->protocol = other.state_->protocol;
+    state_->connection = other.state_->connection;
+    return *this;
+}
+
+int RemoteObject::open() {
+    State& state = *state_;
+    DeviceInfoEx device;
+    {
+        const std::lock_guard guard(state.mutex);
+        if (state.isOpening || state.session) return -505;
+        state.isOpening = true;
+        state.isCancelled = false;
+        device = state.device;
+    }
+    SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
+    std::shared_ptr<SecuritySession> session;
+    int result = logins.acquire(device, state.isCancelled, session);
+    if (result == 0) {
+        const auto connection = std::make_shared<DeviceConnection>(device, session);
+        {
+            const std::lock_guard guard(state.mutex);
+            if (state.isCancelled) connection->close();
+            state.connection = connection;
+        }
+        result = connection->open();
+    }
+    std::unique_lock lock(state.mutex);
+    state.isOpening = false;
+    if (result == 0 && !state.isCancelled) {
+        state.session = session;
+        return 0;
+    }
+    state.connection = nullptr;
+    lock.unlock();
+    if (session) logins.release(session);
+    return result == 0 ? -503 : result;
+}
+
+void RemoteObject::close() {
+    State& state = *state_;
+    std::shared_ptr<DeviceConnection> connection;
+    std::shared_ptr<SecuritySession> session;
+    bool isOpening = false;
+    {
+        const std::lock_guard guard(state.mutex);
+        isOpening = state.isOpening;
+        state.isCancelled = true;
+        if (isOpening || state.session) connection = state.connection;
+        if (!isOpening) {
+            state.connection = nullptr;
+            session = std::exchange(state.session, nullptr);
+        }
+    }
+    if (connection) connection->close();
+    if (isOpening) SecuritySessionManager::getInstance()->wake();  // open() cleans up behind itself
+    if (session) SecuritySessionManager::getInstance()->release(session);
+}
+
+void RemoteObject::setDeivceInfo(const DeviceInfo& device) {
+    const std::lock_guard guard(state_->mutex);
+    state_->device = device;
+}
+
+void RemoteObject::setDeivceInfo(const DeviceInfoEx& device) {
+    const std::lock_guard guard(state_->mutex);
+    state_->device = device;
+}
+
+void RemoteObject::setTransfer(const RemoteObject& owner) {
+    if (this == &owner) return;
+    close();
+    const std::scoped_lock guard(state_->mutex, owner.state_->mutex);
+    state_->connection = owner.state_->connection;
+}
+
+void RemoteObject::setTimeout(int milliseconds) {
+    const std::lock_guard guard(state_->mutex);
+    state_->timeoutMs = milliseconds;
+}
+
+void RemoteObject::setTransferProtocol(int protocol) {
+    const std::lock_guard guard(state_->mutex);
+    state_->protocol = protocol;
+}
+
+DeviceCall RemoteObject::device() const {
+    static const std::shared_ptr<CommandChannel> closed = std::make_shared<ClosedChannel>();
+    const std::lock_guard guard(state_->mutex);
+    ConfigureParam device;
+    device.deviceId = state_->device.getDeviceID();
+    device.deviceType = state_->device.getDeviceType();
+    return {state_->connection ? state_->connection : closed, state_->timeoutMs, device};
+}
+
+DeviceInfoEx RemoteObject::getDeviceInfo() const {
+    const std::lock_guard guard(state_->mutex);
+    return state_->device;
+}
+
+bool RemoteObject::isOpen() const {
+    const std::lock_guard guard(state_->mutex);
+    return state_->connection != nullptr;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,206 @@
+#include "vexcore/session/SecuritySessionManager.h"
+
+#include <algorithm>
+#include <chrono>
+#include <string_view>
+#include <thread>
+
+#include "platform/Clock.h"
+#include "vexcore/messages/LoginParam.h"
+#include "vexcore/messages/SessionNumber.h"
+#include "vexcore/session/DeviceConnection.h"
+
+namespace vexcore {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int logInCommand = 2;
+constexpr int logOutCommand = 3;
+constexpr int keepAliveCommand = 17;
+
+constexpr int answerMs = 5000;
+constexpr int quickConnectMs = 500;
+constexpr int quickAnswerMs = 2000;
+
+constexpr int busy = -517;
+constexpr auto busyPause = 300ms;
+constexpr auto busyLimit = 5s;
+
+constexpr auto goodbyeLimit = 1s;
+constexpr std::int64_t quietLimit = 30'000'000;  // microseconds
+constexpr int mostFailures = 5;
+
+/// Compared exactly, since passwords that differ in a letter's case are different; the address alone may.
+bool isSameAccount(const DeviceInfoEx& a, const DeviceInfoEx& b) {
+    return a.getDeviceAddr() == b.getDeviceAddr() && std::string_view(a.getUserID()) == b.getUserID() &&
+           std::string_view(a.getPassword()) == b.getPassword() && std::string_view(a.getDeviceID()) == b.getDeviceID();
+}
+
+LoginParam loginOf(const DeviceInfoEx& device) {
+    LoginParam login;
+    login.setDeviceIP(device.getDeviceAddr().getIP());
+    login.setDevicePort(device.getDeviceAddr().getPORT());
+    login.setUserID(device.getUserID());
+    login.setPassword(device.getPassword());
+    return login;
+}
+
+}  // namespace
+
+SecuritySessionManager::SecuritySessionManager()
+    : keepAliveThread_({&SecuritySessionManager::keepAlive, this}, "SessionKeepAliveThread") {
+    keepAliveThread_.setIdleTurns(10);
+}
+
+SecuritySessionManager::~SecuritySessionManager() {
+    {
+        const std::lock_guard guard(mutex_);
+        isEnding_ = true;
+        for (DeviceConnection* connection : talking_) connection->close();
+        changed_.notify_all();
+    }
+    keepAliveThread_.stop();
+    errands_.join();
+}
+
+SecuritySessionManager::EntryPointer SecuritySessionManager::find(const DeviceInfoEx& device) const {
+    const auto found = std::ranges::find_if(entries_, [&](const EntryPointer& entry) {
+        return isSameAccount(entry->session->getDeviceInfo(), device);
+    });
+    return found == entries_.end() ? nullptr : *found;
+}
+
+void SecuritySessionManager::drop(const EntryPointer& entry) { std::erase(entries_, entry); }
+
+int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled,
+                                    std::shared_ptr<SecuritySession>& out) {
+    keepAliveThread_.start();
+    std::unique_lock lock(mutex_);
+    EntryPointer entry = find(device);
+    if (!entry) {
+        entry = std::make_shared<Entry>();
+        entry->session = std::make_shared<SecuritySession>(device);
+        entries_.push_back(entry);
+    }
+    ++entry->holders;
+    if (entry->state == State::out || (entry->state == State::in && entry->session->isDoubtful())) startLogIn(entry);
+    changed_.wait(lock, [&] { return isCancelled || isEnding_ || entry->state != State::entering; });
+
+    const int result = isCancelled || isEnding_ ? -503 : entry->state == State::in ? 0 : entry->result;
+    if (result == 0) {
+        out = entry->session;
+        return 0;
+    }
+    if (--entry->holders == 0 && entry->state == State::out) drop(entry);  // a log-in under way sees that nobody is left
+    return result;
+}
+
+void SecuritySessionManager::wake() {
+    const std::lock_guard guard(mutex_);
+    changed_.notify_all();
+}
+
+void SecuritySessionManager::startLogIn(const EntryPointer& entry) {
+    entry->state = State::entering;
+    if (errands_.start("LogIn", [this, entry] { logIn(entry); })) return;
+    entry->state = State::out;
+    entry->result = -12;
+}
+
+void SecuritySessionManager::logIn(const EntryPointer& entry) {
+    SecuritySession& session = *entry->session;
+    const LoginParam login = loginOf(session.getDeviceInfo());
+    int result = 0;
+    for (const auto begin = std::chrono::steady_clock::now();;) {
+        session.setSessionId(0);
+        result = tell(session, logInCommand, login, DeviceConnection::connectMs, answerMs);
+        if (result != busy) break;
+        std::unique_lock lock(mutex_);
+        if (changed_.wait_for(lock, busyPause, [&] { return isEnding_; })) break;
+        if (std::chrono::steady_clock::now() - begin > busyLimit) {
+            result = -15;
+            break;
+        }
+    }
+    std::unique_lock lock(mutex_);
+    entry->state = result == 0 ? State::in : State::out;
+    entry->result = result;
+    entry->failures = 0;
+    entry->lastActive = quenor::Clock::steady();
+    session.setDoubtful(false);
+    const bool isWanted = entry->holders > 0;
+    if (!isWanted) drop(entry);
+    changed_.notify_all();
+    lock.unlock();
+    if (!isWanted && result == 0) logOut(entry);
+}
+
+void SecuritySessionManager::logOut(const EntryPointer& entry) {
+    tell(*entry->session, logOutCommand, loginOf(entry->session->getDeviceInfo()), quickConnectMs, quickAnswerMs);
+    const std::lock_guard guard(mutex_);
+    entry->state = State::out;
+    changed_.notify_all();
+}
+
+void SecuritySessionManager::release(const std::shared_ptr<SecuritySession>& session) {
+    std::unique_lock lock(mutex_);
+    const auto found = std::ranges::find(entries_, session, &Entry::session);
+    if (found == entries_.end()) return;
+    const EntryPointer entry = *found;
+    if (--entry->holders > 0) return;
+    drop(entry);
+    if (entry->state != State::in) return;
+    entry->state = State::leaving;
+    if (!errands_.start("LogOut", [this, entry] { logOut(entry); }) || session->isDoubtful()) return;
+    changed_.wait_for(lock, goodbyeLimit, [&] { return isEnding_ || entry->state == State::out; });
+}
+
+int SecuritySessionManager::keepAlive() {
+    const std::lock_guard guard(mutex_);
+    const std::int64_t now = quenor::Clock::steady();
+    for (const EntryPointer& entry : entries_) {
+        if (entry->state != State::in || entry->isAsked || now - entry->lastActive <= quietLimit) continue;
+        entry->isAsked = errands_.start("KeepAlive", [this, entry] { tellAlive(entry); });
+    }
+    return 0;
+}
+
+void SecuritySessionManager::tellAlive(const EntryPointer& entry) {
+    SessionNumber number;
+    number.setNumber(entry->session->getSessionId());
+    const int result = tell(*entry->session, keepAliveCommand, number, quickConnectMs, quickAnswerMs);
+    const std::lock_guard guard(mutex_);
+    entry->isAsked = false;
+    if (entry->state != State::in) return;
+    entry->session->setDoubtful(result != 0);
+    if (result == 0) {
+        entry->lastActive = quenor::Clock::steady();
+        entry->failures = 0;
+    } else if (++entry->failures >= mostFailures) {
+        entry->state = State::out;  // whoever holds it still has it; the next one logs in
+        entry->result = result;
+    }
+}
+
+template <class Request>
+int SecuritySessionManager::tell(SecuritySession& session, int command, const Request& request, int connectMs,
+                                 int answerLimitMs) {
+    // The connection has its own view of the session, since what happens to it says nothing about the login.
+    const auto view = std::make_shared<SecuritySession>(session.getDeviceInfo());
+    view->setSessionId(session.getSessionId());
+    DeviceConnection connection(session.getDeviceInfo(), view);
+    {
+        const std::lock_guard guard(mutex_);
+        if (isEnding_) return -503;
+        talking_.insert(&connection);
+    }
+    int result = connection.open(connectMs);
+    if (result == 0) result = Exchange(connection, answerLimitMs, {}).send(command, request);
+    if (result == 0 && command == logInCommand) session.setSessionId(connection.getAnsweredWord());
+    const std::lock_guard guard(mutex_);
+    talking_.erase(&connection);
+    return result;
+}
+
+}  // namespace vexcore
