@@ -44,6 +44,9 @@ constexpr CommandRow configureRows[] = {
 };
 
 constexpr CommandRow commandRows[] = {
+    {.number = 2, .name = "LogIn", .isBinary = true},
+    {.number = 3, .name = "LogOut", .isBinary = true},
+    {.number = 17, .name = "KeepAlive", .isBinary = true},
     {.number = 413, .name = "SMTPTest"},
     {.number = 414, .name = "SMTPTestResult"},
     {.number = 418, .name = "DDNSTestResult"},

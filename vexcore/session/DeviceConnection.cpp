@@ -4,6 +4,7 @@
 
 #include "base/Settings.h"
 #include "base/net/AccessAddress.h"
+#include "platform/Poll.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/messages/CommunicationModeResponse.h"
 #include "vexcore/protocol/CommandHead.h"
@@ -17,10 +18,22 @@ constexpr int modeQuery = 415;
 constexpr int modeAnswer = 416;
 constexpr int overTls = 1;
 
+/// Many devices repeat a question's sequence number in the answer; the others say 1 each time, so ours begin above.
+constexpr std::uint32_t unnumbered = 1;
+constexpr std::uint32_t firstSequence = 1000;
+
+/// Whether an answer is one to this question, and not one to an earlier question or of another device.
+bool belongsTo(const UdpCommandHead& question, const UdpCommandHead& answer, std::string_view command,
+               std::string_view deviceId) {
+    if (answer.ack != question.sequence && answer.ack != unnumbered) return false;
+    CommandHead head;
+    return deviceId.empty() || !head.read(command) || head.deviceId.empty() || head.deviceId == deviceId;
+}
+
 }  // namespace
 
 DeviceConnection::DeviceConnection(const DeviceInfoEx& device, std::shared_ptr<SecuritySession> session)
-    : device_(device), session_(std::move(session)) {}
+    : device_(device), session_(std::move(session)), sequence_(firstSequence) {}
 
 int DeviceConnection::open(int timeoutMs) {
     const std::lock_guard turn(turn_);
@@ -100,21 +113,31 @@ int DeviceConnection::exchange(const std::string& command, std::string& answer, 
 }
 
 int DeviceConnection::sendAndReceive(std::string_view command, std::string& answer, int timeoutMs) {
-    UdpCommandHead head;
-    head.channelId = session_ ? session_->getSessionId() : 0;
-    head.bodyLength = static_cast<std::uint32_t>(command.size());
-    if (const int result = transfer_->sendCommand(head.write().append(command), {}, sendMs)) return result;
+    UdpCommandHead question;
+    question.sequence = ++sequence_;
+    question.channelId = session_ ? session_->getSessionId() : 0;
+    question.bodyLength = static_cast<std::uint32_t>(command.size());
+    if (const int result = transfer_->sendCommand(question.write().append(command), {}, sendMs)) return result;
 
+    const quenor::PollDeadline deadline(timeoutMs);
+    UdpCommandHead head;
+    do {
+        if (const int result = receive(head, answer, deadline.left())) return result;
+    } while (!belongsTo(question, head, answer, device_.getDeviceID()));
+    answeredWord_ = head.channelId;
+    return 0;
+}
+
+int DeviceConnection::receive(UdpCommandHead& head, std::string& command, int timeoutMs) {
     std::string packet;
     quenor::Endpoint from;
     if (const int result = transfer_->receiveCommand(packet, timeoutMs, from)) return result;
     if (!head.read(packet)) return -231;
-    answeredWord_ = head.channelId;
-    answer = packet.substr(UdpCommandHead::length);
+    command = packet.substr(UdpCommandHead::length);
     if (!head.isCompressed) return 0;
-    auto plain = unpackLzhuf(answer, quenor::Settings::instance().messageBytes);
+    auto plain = unpackLzhuf(command, quenor::Settings::instance().messageBytes);
     if (!plain) return -236;
-    answer = std::move(*plain);
+    command = std::move(*plain);
     return 0;
 }
 

@@ -13,6 +13,8 @@
 
 namespace vexcore {
 
+struct UdpCommandHead;
+
 /// A connection to a device over which commands go. Any thread may use it; exchanges take turns. A connection on which an
 /// answer is still owed is given up, and the next exchange begins with a fresh one: no late answer serves another question.
 class DeviceConnection : public CommandChannel {
@@ -37,6 +39,7 @@ private:
     int connect();
     int askForMode();
     int sendAndReceive(std::string_view command, std::string& answer, int timeoutMs);
+    int receive(UdpCommandHead& head, std::string& command, int timeoutMs);
     bool isClean();
     int giveUp(int result);
 
@@ -47,6 +50,7 @@ private:
     std::mutex turn_;  // held for an exchange; close() doesn't need it
     bool isUsable_ = false;
     bool asksForMode_ = true;
+    std::uint32_t sequence_;
 
     std::mutex transferMutex_;  // between close() and the making of the transfer
     std::unique_ptr<quenor::StreamTransfer> transfer_;

@@ -1,0 +1,169 @@
+#include "vexcore/RemoteObject.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "tests/DeviceProgram.h"
+#include "vexcore/messages/WebParam.h"
+#include "vexcore/session/DeviceCall.h"
+
+namespace vexcore {
+namespace {
+
+/// An object with the smallest question there is.
+class Asker : public RemoteObject {
+public:
+    explicit Asker(const DeviceInfoEx& device) : RemoteObject(device) {}
+    int ask(int& port) {
+        WebParam answer;
+        const int result = device().get(80, {}, answer);
+        if (result == 0) port = answer.getWebServerPort();
+        return result;
+    }
+    int ask() {
+        int port = 0;
+        return ask(port);
+    }
+};
+
+class RemoteObjects : public testing::Test {
+protected:
+    DeviceInfoEx account() const {
+        InetAddr address;
+        address.setIP("127.0.0.1");
+        address.setPORT(program_.port(0));
+        DeviceInfoEx device;
+        device.setDeviceAddr(address);
+        device.setDeviceID("SIM-0001");
+        device.setUserID("admin");
+        device.setPassword("secret");
+        return device;
+    }
+    /// How often the device has heard a command.
+    int heard(const std::string& command) const {
+        const std::string done = program_.tell("look done"), name = "\"" + command + "\": ";
+        const std::size_t at = done.find(name);
+        return at == std::string::npos ? 0 : std::stoi(done.substr(at + name.size()));
+    }
+
+    const DeviceProgram program_{{"--older"}};
+};
+
+TEST_F(RemoteObjects, ShareOneLoginAndGiveItBack) {
+    Asker first(account()), second(account());
+    EXPECT_EQ(first.ask(), -503);
+    EXPECT_EQ(first.open(), 0);
+    EXPECT_EQ(first.open(), -505);
+    EXPECT_EQ(second.open(), 0);
+    EXPECT_EQ(first.ask() | second.ask(), 0);
+    EXPECT_EQ(heard("2"), 1);
+    first.close();
+    EXPECT_EQ(heard("3"), 0);
+    EXPECT_EQ(second.ask(), 0);
+    second.close();
+    EXPECT_EQ(heard("3"), 1);
+}
+
+TEST_F(RemoteObjects, TellWhyALoginFails) {
+    DeviceInfoEx stranger = account();
+    stranger.setPassword("other");
+    Asker asker(stranger);
+    EXPECT_LT(asker.open(), 0);
+    EXPECT_EQ(asker.ask(), -503);
+    EXPECT_EQ(Asker(account()).open(), 0);
+}
+
+TEST_F(RemoteObjects, CopiesUseTheConnectionUntilItsOwnerCloses) {
+    Asker owner(account());
+    ASSERT_EQ(owner.open(), 0);
+    Asker copy(owner);
+    EXPECT_EQ(copy.ask(), 0);
+    copy.close();
+    EXPECT_EQ(owner.ask(), 0);
+    Asker other(owner);
+    owner.close();
+    EXPECT_EQ(other.ask(), -503);
+    EXPECT_EQ(heard("2"), 1);
+}
+
+TEST_F(RemoteObjects, ALateAnswerServesNobody) {
+    Asker asker(account());
+    ASSERT_EQ(asker.open(), 0);
+    int port = 0;
+    ASSERT_EQ(asker.ask(port), 0);
+    program_.tell("401/80 delay=400");
+    asker.setTimeout(200);
+    int untouched = 7;
+    EXPECT_EQ(asker.ask(untouched), -213);
+    EXPECT_EQ(untouched, 7);
+    program_.tell("401/80");
+    asker.setTimeout(5000);
+    int again = 0;
+    EXPECT_EQ(asker.ask(again), 0);
+    EXPECT_EQ(again, port);
+}
+
+TEST_F(RemoteObjects, AnswersToOthersArePassedOver) {
+    Asker asker(account());
+    ASSERT_EQ(asker.open(), 0);
+    for (const char* rule : {"401/80 stale=2", "401/80 foreign=2", "401/80 plain", "401/80 halt=12 pause=50"}) {
+        program_.tell(rule);
+        EXPECT_EQ(asker.ask(), 0) << rule;
+    }
+}
+
+TEST_F(RemoteObjects, WrongAnswersFailAndLeaveNothingBehind) {
+    Asker asker(account());
+    ASSERT_EQ(asker.open(), 0);
+    asker.setTimeout(300);
+    const std::pair<const char*, int> cases[] = {
+        {"401/80 result=-505", -505}, {"401/80 result=0", -501},           {"401/80 setting=81", -401},
+        {"401/80 number=7", -401},    {"401/80 raw <Other />", -404},      {"401/80 length=0x7fffffff", -231},
+        {"401/80 inner=9999", -404},  {"401/80 cut", -213},                {"401/80 close", -212},
+        {"401/80 garbage", -231},     {"401/80 result=0 answers=7", -501}, {"401/80 packed", -236},
+    };
+    for (const auto& [rule, result] : cases) {
+        program_.tell(rule);
+        EXPECT_EQ(asker.ask(), result) << rule;
+        program_.tell("401/80");
+        EXPECT_EQ(asker.ask(), 0) << "after " << rule;
+    }
+}
+
+TEST_F(RemoteObjects, ClosingEndsWhatOthersWaitFor) {
+    Asker asker(account());
+    ASSERT_EQ(asker.open(), 0);
+    program_.tell("401/80 silent");
+    asker.setTimeout(60'000);
+    int result = 0;
+    std::thread waiting([&] { result = asker.ask(); });
+    while (heard("401/80") == 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    asker.close();
+    waiting.join();  // long before its time-out
+    EXPECT_EQ(result, -503);
+    program_.tell("401/80");
+    EXPECT_EQ(asker.open(), 0);
+    EXPECT_EQ(asker.ask(), 0);
+}
+
+TEST_F(RemoteObjects, ManyThreadsOpenAndCloseAtOnce) {
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i) {
+        threads.emplace_back([this] {
+            for (int round = 0; round < 10; ++round) {
+                Asker asker(account());
+                EXPECT_EQ(asker.open(), 0);
+                EXPECT_EQ(asker.ask(), 0);
+            }
+        });
+    }
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(heard("2"), heard("3"));
+}
+
+}  // namespace
+}  // namespace vexcore
