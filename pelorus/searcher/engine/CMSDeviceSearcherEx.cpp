@@ -6,6 +6,7 @@
 #include "base/net/AddressRanges.h"
 #include "base/net/KnownDevices.h"
 #include "base/net/ProbeSockets.h"
+#include "pelorus/controller/SDKCommandParser.h"
 #include "pelorus/searcher/engine/SearchMessages.h"
 #include "platform/Thread.h"
 
