@@ -63,12 +63,15 @@ bool File::close() {
     return !isOpen() || ::close(std::exchange(handle_, -1)) == 0 || errno == EINTR;
 }
 
+// A pipe or a terminal has no places to write at.
+
 std::int64_t File::read(void* buffer, std::size_t length, std::int64_t offset) const {
     if (!DiskFault::allows(path_, DiskFault::Reads)) return -1;
     std::size_t done = 0;
     while (done < length) {
         char* place = static_cast<char*>(buffer) + done;
-        const ssize_t count = uninterrupted([&] { return pread(handle_, place, length - done, offset + done); });
+        ssize_t count = uninterrupted([&] { return pread(handle_, place, length - done, offset + done); });
+        if (count < 0 && errno == ESPIPE) count = uninterrupted([&] { return ::read(handle_, place, length - done); });
         if (count < 0) return -1;
         if (count == 0) break;
         done += count;
@@ -81,7 +84,8 @@ bool File::write(const void* data, std::size_t length, std::int64_t offset) {
     std::size_t done = 0;
     while (done < fits) {
         const char* place = static_cast<const char*>(data) + done;
-        const ssize_t count = uninterrupted([&] { return pwrite(handle_, place, fits - done, offset + done); });
+        ssize_t count = uninterrupted([&] { return pwrite(handle_, place, fits - done, offset + done); });
+        if (count < 0 && errno == ESPIPE) count = uninterrupted([&] { return ::write(handle_, place, fits - done); });
         if (count < 0) return false;
         done += count;
     }

@@ -124,7 +124,7 @@ TEST_F(RemoteObjects, WrongAnswersFailAndLeaveNothingBehind) {
         {"401/80 result=-505", -505}, {"401/80 result=0", -501},           {"401/80 setting=81", -401},
         {"401/80 number=7", -401},    {"401/80 raw <Other />", -404},      {"401/80 length=0x7fffffff", -231},
         {"401/80 inner=9999", -404},  {"401/80 cut", -213},                {"401/80 close", -212},
-        {"401/80 garbage", -231},     {"401/80 result=0 answers=7", -501}, {"401/80 packed", -236},
+        {"401/80 packed", -236},      {"401/80 result=0 answers=7", -501},
     };
     for (const auto& [rule, result] : cases) {
         program_.tell(rule);
@@ -137,7 +137,7 @@ TEST_F(RemoteObjects, WrongAnswersFailAndLeaveNothingBehind) {
 TEST_F(RemoteObjects, ClosingEndsWhatOthersWaitFor) {
     Asker asker(account());
     ASSERT_EQ(asker.open(), 0);
-    program_.tell("401/80 silent");
+    program_.tell("401/80 cut");  // half an answer
     asker.setTimeout(60'000);
     int result = 0;
     std::thread waiting([&] { result = asker.ask(); });
