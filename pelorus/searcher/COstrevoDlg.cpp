@@ -150,7 +150,7 @@ void COstrevoDlg::onDeviceMessage() {
 void COstrevoDlg::selectDevice() {
     const int row = devices_->selectedRow();
     cancelReading();
-    changeWantsLogin_ = false;
+    refused_ = nullptr;
     selected_ = row == -1 ? FoundDeviceInfo() : devices_->deviceAt(row);
     pane_->clearDetailFields();
     pane_->showDevice(selected_.getDeviceId(), selected_.getIp());
@@ -159,7 +159,7 @@ void COstrevoDlg::selectDevice() {
 void COstrevoDlg::readDevice(int row) {
     selected_ = devices_->deviceAt(row);
     if (pane_->getAccount().getUserName().empty() || pane_->getAccount().getPassword().empty()) askUserInfo();
-    changeWantsLogin_ = false;
+    refused_ = nullptr;
     pane_->showDevice(selected_.getDeviceId(), selected_.getIp());
     settings_.cancel();
     takeCipherKey(SearcherToolConfigReader(configPath().toStdString()));
@@ -179,8 +179,12 @@ void COstrevoDlg::askUserInfo() {
 void COstrevoDlg::showDeviceNetwork(const Outcome& outcome) {
     if (outcome.result == 0) return pane_->showNetwork(outcome.network);
     pane_->showProposedNetwork();
-    outcome.wrongLogin ? pane_->askPassword() : pane_->askAddress();
-    showFailure(explain(outcome.hint, outcome.result), text("msg_Proposals"));
+    if (outcome.hint == "msg_ReadOtherNetwork") pane_->askAddress();
+    if (outcome.wrongLogin) {
+        refused_ = &COstrevoDlg::readMarked;
+        pane_->askPassword();
+    }
+    showFailure(explain(outcome.hint, outcome.result), pane_->getProposals().isEmpty() ? "" : text("msg_Proposals"));
 }
 
 void COstrevoDlg::motify() {
@@ -216,7 +220,7 @@ void COstrevoDlg::change() {
 }
 
 void COstrevoDlg::showChange(const Outcome& outcome) {
-    changeWantsLogin_ = outcome.wrongLogin;
+    refused_ = outcome.wrongLogin ? &COstrevoDlg::motify : nullptr;
     if (outcome.wrongLogin) pane_->askPassword();
     if (outcome.result != 0) return showFailure(text("msg_motifyFail") + ' ' + explain(outcome.hint, outcome.result));
     if (outcome.overSession) devices_->updateRow(outcome.device);
@@ -228,9 +232,9 @@ void COstrevoDlg::showChange(const Outcome& outcome) {
     showMessage(this, text("msg_motifySuccess"));
 }
 
+// Otherwise Enter behind a password does nothing: reading would undo what has been typed above it.
 void COstrevoDlg::tryAgain() {
-    if (changeWantsLogin_) return motify();
-    if (devices_->selectedRow() != -1) readDevice(devices_->selectedRow());
+    if (refused_ && devices_->selectedRow() != -1) (this->*refused_)();
 }
 
 NetworkSettings::Done COstrevoDlg::begin(void (COstrevoDlg::*handler)(const Outcome&)) {

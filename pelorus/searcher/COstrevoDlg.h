@@ -36,6 +36,7 @@ private:
     void onDeviceMessage();
     void selectDevice();
     void readDevice(int row);
+    void readMarked() { readDevice(devices_->selectedRow()); }
     void askUserInfo();
     void showDeviceNetwork(const Outcome& outcome);
     void motify();
@@ -67,7 +68,7 @@ private:
     FoundDeviceInfo selected_;  // the marked row's device; without an id when none is marked
     int job_ = 0;
     bool changing_ = false;
-    bool changeWantsLogin_ = false;  // it was refused for a wrong one
+    void (COstrevoDlg::*refused_)() = nullptr;  // what a wrong login has prevented
     QTimer steps_;
     QWidget* focusBefore_ = nullptr;  // while a job is on, and where it went because its control was disabled
     QWidget* focusMeanwhile_ = nullptr;

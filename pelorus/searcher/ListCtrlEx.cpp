@@ -50,7 +50,9 @@ ListCtrlEx::ListCtrlEx(const QList<Column>& columns, int rows)
         widen(column, horizontalHeader()->sectionSizeHint(column));
     }
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &ListCtrlEx::sortBy);
-    connect(this, &QTableWidget::cellClicked, this, &ListCtrlEx::rowChosen);
+    connect(this, &QTableWidget::cellClicked, this, [this](int row) {
+        if (row == selectedRow()) emit rowChosen(row);  // with Ctrl, a click takes the mark away
+    });
 }
 
 int ListCtrlEx::addRow(const QStringList& texts) {

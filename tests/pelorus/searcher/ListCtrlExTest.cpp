@@ -52,4 +52,19 @@ TEST(ListCtrlExTest, TheKeyboardBeginsAtTheFirstRow) {
     EXPECT_EQ(chosen, QList<int>({0, 1, 0}));
 }
 
+TEST(ListCtrlExTest, AClickChoosesARowOnlyWhenItMarksIt) {
+    const Window qt;
+    ListCtrlEx list({{"Name", 10}}, 5);
+    list.addRow({"a"});
+    list.show();
+    int chosen = 0;
+    QObject::connect(&list, &ListCtrlEx::rowChosen, [&] { ++chosen; });
+    const QPoint place = list.visualItemRect(list.item(0, 0)).center();
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, place);
+    EXPECT_EQ(chosen, 1);
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, Qt::ControlModifier, place);
+    EXPECT_EQ(list.selectedRow(), -1);
+    EXPECT_EQ(chosen, 1);
+}
+
 }  // namespace pelorus
