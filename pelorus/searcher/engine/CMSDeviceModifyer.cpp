@@ -70,8 +70,10 @@ int CMSDeviceModifyer::recvResponeCommand(std::uint16_t sequence) {
     const quenor::PollDeadline end(longestMs);
     int failure = -213;
     std::optional<int> refusal;
-    while (!interrupted_ && end.left() > 0) {
-        const int count = select_.wait(std::min(silenceMs, end.left()));
+    std::optional<quenor::PollDeadline> endAfterRefusal;
+    const auto left = [&] { return endAfterRefusal ? std::min(end.left(), endAfterRefusal->left()) : end.left(); };
+    while (!interrupted_ && left() > 0) {
+        const int count = select_.wait(std::min(silenceMs, left()));
         if (count < 0) break;
         for (int i = 0; i < count; ++i) {
             SocketReadSelect::Event event;
@@ -80,7 +82,9 @@ int CMSDeviceModifyer::recvResponeCommand(std::uint16_t sequence) {
                 if (transfer.getSocket().getHandle() != socket) continue;
                 const auto result = readResponse(transfer, sequence, failure);
                 if (result == 0) return 0;
-                if (result) refusal = result;
+                if (!result) continue;
+                refusal = result;
+                if (!endAfterRefusal) endAfterRefusal.emplace(silenceMs);
             }
         }
     }
