@@ -30,9 +30,9 @@ std::vector<NetAddress> askSystem(const std::string& name) {
 /// One question to the system. It can take many seconds and nobody can end it, so it has a thread of its own, which
 /// those who have waited long enough leave behind.
 struct LookUp {
-    std::vector<NetAddress> addresses;  // for others once `done` is woken
-    PollWaker done;
+    std::vector<NetAddress> addresses;  // for others once it has finished
     std::atomic<bool> finished{false};
+    PollWaker done;
     Thread thread;  // the last member: its end is waited for before the others go
 };
 
@@ -48,23 +48,28 @@ public:
 
     /// Null when the system has no thread or no handle to give.
     std::shared_ptr<LookUp> ask(const std::string& name) try {
-        std::vector<std::shared_ptr<LookUp>> finished;  // freed without the lock
+        dropFinished();  // an old answer is none
         const std::lock_guard guard(mutex_);
-        std::erase_if(running_, [&](const auto& entry) {
-            if (entry.second->finished) finished.push_back(entry.second);
-            return entry.second->finished.load();
-        });
         if (const auto found = running_.find(name); found != running_.end()) return found->second;
         const auto fresh = std::make_shared<LookUp>();
         const auto work = [name, &lookUp = *fresh] {
             lookUp.addresses = askSystem(name);
-            lookUp.done.wake();
             lookUp.finished = true;
+            lookUp.done.wake();
         };
         if (!fresh->thread.start("resolveHost", work)) return nullptr;
         return running_[name] = fresh;
     } catch (const std::system_error&) {
         return nullptr;
+    }
+
+    void dropFinished() {
+        std::vector<std::shared_ptr<LookUp>> finished;  // their threads are waited for without the lock
+        const std::lock_guard guard(mutex_);
+        std::erase_if(running_, [&](const auto& entry) {
+            if (entry.second->finished) finished.push_back(entry.second);
+            return !finished.empty() && finished.back() == entry.second;
+        });
     }
 
 private:
@@ -80,7 +85,9 @@ std::optional<NetAddress> resolveHost(const std::string& name, std::optional<IPV
     if (!lookUp) return std::nullopt;
     PollItem items[]{{lookUp->done.handle()}, {stop ? stop->handle() : -1}};
     pollItems(items, timeoutMs);
-    if (items[1].ready || !items[0].ready || lookUp->addresses.empty()) return std::nullopt;
+    if (items[1].ready || !lookUp->finished) return std::nullopt;
+    LookUps::instance().dropFinished();
+    if (lookUp->addresses.empty()) return std::nullopt;
     for (const NetAddress& address : lookUp->addresses) {
         if (address.version() == preferred) return address;
     }
