@@ -48,7 +48,7 @@ class Device:
         self.sessions = {}
         self.done = collections.Counter()  # how often each command was carried out
         self.faults = []                   # what was malformed, and why
-        self.heard = Heard()
+        self.heard = Heard(self.bodies)
 
     @property
     def id(self):

@@ -13,23 +13,24 @@ DEVICE_TYPE = 1
 class Heard:
     """The requests since the last comparison."""
 
-    def __init__(self):
-        self.requests = collections.deque(maxlen=100)
+    def __init__(self, bodies):
+        self.bodies, self.requests = bodies, collections.deque(maxlen=100)
 
-    def add(self, device, request):
+    def add(self, request):
         if request.name not in QUIET:
-            self.requests.append(describe(device, request))
+            self.requests.append(request)
 
     def compare(self, expected):
         """Nothing, or how the requests differ from the expected ones."""
-        heard, wanted = list(self.requests), [each for each in expected.split(' + ') if each.strip()]
+        heard = [describe(request, self.bodies) for request in self.requests]
+        wanted = [each for each in expected.split(' + ') if each.strip()]
         self.requests.clear()
         if len(heard) == len(wanted) and all(map(fits, heard, wanted)):
             return ''
         return f'came: {" + ".join(map(write, heard)) or "nothing"}; expected: {expected}'
 
 
-def describe(device, request):
+def describe(request, bodies):
     """The words, the body as an element or None, and whether that is the example."""
     command, setting, content = request.command, request.setting, request.command.body
     name, words = request.name, []
@@ -43,7 +44,7 @@ def describe(device, request):
         order = read_xml(head, 'SecurityCommand')
         name, words = f'{name}/{order.get("SubCommandID")}', [order.get('OperatorType')]
     words += ['v2'] * (command.version == 2) + ['unaddressed'] * (not command.device_id)
-    body = device.bodies.get(name)
+    body = bodies.get(name)
     if body is None or (setting and setting.action == READ and content == READ_REQUEST):
         return [name, *words], None, False
     try:

@@ -9,7 +9,7 @@ from older.wire import BAD_BODY, Malformed
 NO_PRIVILEGE, WRONG_NAME, WRONG_PASSWORD, LOCKED = -512, -507, -508, -515
 WITHOUT_LOGIN = ('2', '415', '401/10', '401/106')
 ADMINISTRATORS = '1'
-FIRST_WORD = 0x5101
+FIRST_WORD, WORDS = 0x5101, 40_000
 
 
 @dataclass
@@ -44,7 +44,9 @@ def login(device, request):
         raise Refused(WRONG_PASSWORD)
     if user.get('LockFlag') == 'true':
         raise Refused(LOCKED)
-    request.word = next(word for word in range(FIRST_WORD + device.done['2'], 0x10000) if word not in device.sessions)
+    numbers = range(device.done['2'], device.done['2'] + WORDS)
+    request.word = next(word for word in (FIRST_WORD + number % WORDS for number in numbers)
+                        if word not in device.sessions)
     device.sessions[request.word] = Session(user.get('UserName'), time.monotonic())
 
 

@@ -81,21 +81,22 @@ class Settings:
         return self.get(request.number, dict(item for child in asked for item in child.items()))
 
     def write(self, body, request, sent):
+        where = request.where
         if 'document' in body.words:
             check_document(sent, body.example)
-            request.where = dict(item for child in sent for item in child.items())
-        keys, kept = body.word('key'), self.get(request.number, request.where)
+            where = dict(item for child in sent for item in child.items())
+        keys, kept = body.word('key'), self.get(request.number, where)
         if not keys:
             kept[:], kept.text = list(sent), None
             kept.attrib.clear()
             kept.attrib.update(sent.attrib)
             return
-        if any(not matches(item, keys, request.where) for item in sent):
+        if any(not matches(item, keys, where) for item in sent):
             raise Refused(INVALID)
         identities = [identity(item, keys) for item in sent]
         one_by_one = 'grows' in body.words or request.action == DELETE
         rest = [item for item in kept if (identity(item, keys) not in identities if one_by_one
-                                          else not matches(item, keys, request.where))]
+                                          else not matches(item, keys, where))]
         if request.action != DELETE:
             rest += sent
         elif len(rest) == len(kept):

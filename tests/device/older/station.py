@@ -70,7 +70,7 @@ class OlderStation(Station):
 
     async def answer(self, request, frame, send, via):
         self.write_log(request, frame, via)
-        self.camera.heard.add(self.camera, request)
+        self.camera.heard.add(request)
         rule = self.rules.find(request.name, self.number)
         if 'silent' in rule:
             return behaviour.OPEN
