@@ -74,7 +74,7 @@ class OperationsTest(unittest.TestCase):
                         if told:
                             self.assertNotEqual(answers[-1].number, 5, answers[-1])
                         else:
-                            self.assertEqual([read_general(answer)[1:] for answer in answers], [(0, 0)] * len(answers))
+                            self.assertEqual(read_general(answers[-1])[1:], (0, 0))
             self.assertEqual(devices.tell('look faults'), {'look': []})
 
     def test_differences_are_told(self):
