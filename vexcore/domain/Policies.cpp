@@ -1,0 +1,52 @@
+#include <algorithm>
+
+#include "vexcore/AlarmRecordPolicy.h"
+#include "vexcore/ManualRecordPolicy.h"
+#include "vexcore/ScheduleRecordParam.h"
+#include "vexcore/ScheduleRecordPolicy.h"
+
+namespace vexcore {
+namespace {
+
+bool haveSameDays(const ScheduleTimeParam& one, const ScheduleTimeParam& other) {
+    return std::ranges::is_permutation(*one.getScheduleWeekList(), *other.getScheduleWeekList());
+}
+
+void addOnce(std::vector<AlarmEvent>& events, const AlarmEvent& event) {
+    const bool isThere = std::ranges::any_of(events, [&](const AlarmEvent& other) {
+        return other.getAlarmId() == event.getAlarmId() && other.getAlarmType() == event.getAlarmType();
+    });
+    if (!isThere) events.push_back(event);
+}
+
+}  // namespace
+
+bool AlarmRecordPolicy::setAlarmRecordTime(int before, int after) {
+    return setAlarmPreRecordTime(before) && setAlarmDelayRecordTime(after);
+}
+
+void AlarmRecordPolicy::addAlarmEvent(const AlarmEvent& event) { addOnce(AlarmEventList_, event); }
+
+bool AlarmRecordPolicy::operator==(const AlarmRecordPolicy& other) const {
+    return AlarmPreRecordTime_ == other.AlarmPreRecordTime_ && AlarmDelayRecordTime_ == other.AlarmDelayRecordTime_ &&
+           AlarmRecordFileLockedState_ == other.AlarmRecordFileLockedState_ &&
+           AlarmRecordOpenState_ == other.AlarmRecordOpenState_ &&
+           std::ranges::is_permutation(AlarmEventList_, other.AlarmEventList_);
+}
+
+bool ManualRecordPolicy::operator==(const ManualRecordPolicy& other) const {
+    return PreRecordTime_ == other.PreRecordTime_ && FileLocked_ == other.FileLocked_;
+}
+
+bool ScheduleRecordPolicy::operator==(const ScheduleRecordPolicy& other) const {
+    return ScheduleRecordOpenState_ == other.ScheduleRecordOpenState_ &&
+           ScheduleRecordType_ == other.ScheduleRecordType_ &&
+           haveSameDays(ScheduleTimeParam_, other.ScheduleTimeParam_);
+}
+
+bool ScheduleRecordParam::operator==(const ScheduleRecordParam& other) const {
+    return DeviceId_ == other.DeviceId_ && CameraId_ == other.CameraId_ && EnableRecord_ == other.EnableRecord_ &&
+           ScheduleRecordType_ == other.ScheduleRecordType_ && EnableRecordAudio_ == other.EnableRecordAudio_;
+}
+
+}  // namespace vexcore

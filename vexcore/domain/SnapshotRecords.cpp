@@ -1,0 +1,73 @@
+#include <algorithm>
+#include <string>
+
+#include "base/text/Numbers.h"
+#include "base/time/DateTime.h"
+#include "dictionary/engine/XmlForm.h"
+#include "vexcore/SnapshotStatus.h"
+#include "vexcore/messages/SnapshotFileList.h"
+
+namespace vexcore {
+namespace {
+
+bool areOfOneCamera(const SnapshotFile& one, const SnapshotFile& other) {
+    return one.getCameraId() == other.getCameraId() && std::string_view(one.getDeviceId()) == other.getDeviceId();
+}
+
+/// As the device calls the file: "CAMERA_10.0.0.7_2_20110304050607089_1.jpg".
+std::string nameOf(const SnapshotFile& file) {
+    const std::int64_t time = std::max<std::int64_t>(file.getSnapshotFileTime(), 0);
+    const std::string milliseconds = std::to_string(1000 + time % 1000).substr(1);
+    return std::string(file.getDeviceId()) + '_' + file.getDeviceIP() + '_' + std::to_string(file.getCameraId()) + '_' +
+           quenor::secondsToString(static_cast<std::uint32_t>(time / 1000)) + milliseconds + '_' +
+           std::to_string(file.getSnapshotPolicyType()) + ".jpg";
+}
+
+}  // namespace
+
+SnapshotStatus::SnapshotStatus(int cameraId, int status) : CameraId_(cameraId), Status_(status) {}
+
+void SnapshotFileList::toXml(quenor::XmlWriter& out) const {
+    std::vector<bool> isWritten(Files_.size());
+    for (std::size_t i = 0; i < Files_.size(); ++i) {
+        if (isWritten[i]) continue;
+        const SnapshotFile& first = Files_[i];
+        out.open("DeviceInfo");
+        out.attribute("deviceId", first.getDeviceId());
+        out.attribute("deviceIp", first.getDeviceIP());
+        out.attribute("CameraId", std::to_string(first.getCameraId()));
+        for (std::size_t j = i; j < Files_.size(); ++j) {
+            if (!areOfOneCamera(Files_[j], first)) continue;
+            out.open(SnapshotFile::form.name);
+            quenor::writeXml(&Files_[j], SnapshotFile::form, out);
+            out.close();
+            isWritten[j] = true;
+        }
+        out.close();
+    }
+}
+
+bool SnapshotFileList::fromXml(quenor::XmlElement element) {
+    Files_.clear();
+    for (quenor::XmlElement device = element.child("DeviceInfo"); device; device = device.next()) {
+        if (device.name() != "DeviceInfo") continue;
+        const auto text = [&](const char* name) {
+            const quenor::XmlAttribute attribute = device.attribute(name);
+            return attribute ? attribute.value() : std::string();
+        };
+        SnapshotFile ofDevice;
+        ofDevice.setDeviceId(text("deviceId").c_str());
+        ofDevice.setDeviceIP(text("deviceIp").c_str());
+        ofDevice.setCameraId(quenor::leadingInt(text("CameraId")));
+        for (quenor::XmlElement item = device.firstChild(); item; item = item.next()) {
+            if (item.name() != SnapshotFile::form.name) continue;
+            SnapshotFile file = ofDevice;
+            if (!quenor::readXml(item, SnapshotFile::form, &file)) return false;
+            file.setSnapshotFileName(nameOf(file).c_str());
+            Files_.push_back(file);
+        }
+    }
+    return true;
+}
+
+}  // namespace vexcore
