@@ -110,8 +110,8 @@ def header(struct, by_name):
     named = re.findall(r'\w+', ' '.join(text for text, _ in struct.methods))
     used = sorted(name for name in {*check.uses(struct), *named} if name in by_name and name != struct.name)
     text = ''.join(map(accessors, struct.fields)) + methods(struct) + cpp.members(struct)
-    standard = {'cstddef': 'std::size_t', 'cstdint': r'std::u?int\d', 'set': 'std::set<', 'string': r'std::string\b',
-                'string_view': 'std::string_view', 'vector': 'std::vector<'}
+    standard = {'cstddef': 'std::size_t', 'cstdint': r'std::u?int\d', 'map': 'std::map<', 'set': 'std::set<',
+                'string': r'std::string\b', 'string_view': 'std::string_view', 'vector': 'std::vector<'}
     includes = ''.join(f'#include <{name}>\n' for name, sign in standard.items() if re.search(sign, text))
     own = by_hand(struct)
     internal = 'internal' in struct.words
