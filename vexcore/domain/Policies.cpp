@@ -1,9 +1,11 @@
 #include <algorithm>
 
 #include "vexcore/AlarmRecordPolicy.h"
+#include "vexcore/AlarmSnapshotPolicy.h"
 #include "vexcore/ManualRecordPolicy.h"
 #include "vexcore/ScheduleRecordParam.h"
 #include "vexcore/ScheduleRecordPolicy.h"
+#include "vexcore/ScheduleSnapshotPolicy.h"
 
 namespace vexcore {
 namespace {
@@ -34,6 +36,20 @@ bool AlarmRecordPolicy::operator==(const AlarmRecordPolicy& other) const {
            std::ranges::is_permutation(AlarmEventList_, other.AlarmEventList_);
 }
 
+bool AlarmSnapshotPolicy::setAlarmSnapshotTime(int before, int after) {
+    return setAlarmPreSnapshotTime(before) && setAlarmDelaySnapshotTime(after);
+}
+
+void AlarmSnapshotPolicy::addAlarmEvent(const AlarmEvent& event) { addOnce(AlarmEventList_, event); }
+
+bool AlarmSnapshotPolicy::operator==(const AlarmSnapshotPolicy& other) const {
+    return SnapshotParameter_ == other.SnapshotParameter_ && AlarmPreSnapshotTime_ == other.AlarmPreSnapshotTime_ &&
+           AlarmDelaySnapshotTime_ == other.AlarmDelaySnapshotTime_ &&
+           AlarmSnapshotFileLockedState_ == other.AlarmSnapshotFileLockedState_ &&
+           AlarmSnapshotOpenState_ == other.AlarmSnapshotOpenState_ &&
+           std::ranges::is_permutation(AlarmEventList_, other.AlarmEventList_);
+}
+
 bool ManualRecordPolicy::operator==(const ManualRecordPolicy& other) const {
     return PreRecordTime_ == other.PreRecordTime_ && FileLocked_ == other.FileLocked_;
 }
@@ -42,6 +58,14 @@ bool ScheduleRecordPolicy::operator==(const ScheduleRecordPolicy& other) const {
     return ScheduleRecordOpenState_ == other.ScheduleRecordOpenState_ &&
            ScheduleRecordType_ == other.ScheduleRecordType_ &&
            haveSameDays(ScheduleTimeParam_, other.ScheduleTimeParam_);
+}
+
+bool ScheduleSnapshotPolicy::operator==(const ScheduleSnapshotPolicy& other) const {
+    return ScheduleSnapshotOpenState_ == other.ScheduleSnapshotOpenState_ && ScheduleType_ == other.ScheduleType_ &&
+           SnapshotParameter_ == other.SnapshotParameter_ &&
+           haveSameDays(ScheduleTimeParam_, other.ScheduleTimeParam_) &&
+           std::ranges::is_permutation(*ScheduleTimeParam_.getScheduleTimeSegmentList(),
+                                       *other.ScheduleTimeParam_.getScheduleTimeSegmentList());
 }
 
 bool ScheduleRecordParam::operator==(const ScheduleRecordParam& other) const {

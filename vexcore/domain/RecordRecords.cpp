@@ -2,6 +2,7 @@
 #include "dictionary/engine/BinaryForm.h"
 #include "vexcore/DeviceRecordStatReport.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/RecordQualityParam.h"
 #include "vexcore/messages/RecordServiceState.h"
 
 namespace vexcore {
@@ -27,6 +28,24 @@ bool RecordServiceState::fromXml(quenor::XmlElement element) {
     const quenor::XmlAttribute state = (child ? child : element).attribute("State");
     if (state) State_ = quenor::leadingInt(state.value());
     return bool(state);
+}
+
+/// The frame rate loses its fraction.
+bool RecordQualityParam::writeBody(quenor::ByteWriter& out) const {
+    const VideoEncodeQuality& video = VideoEncodeQuality_;
+    out.write(CameraId_).write(video.getImageFormatId()).write(static_cast<std::int32_t>(video.getFrameRate()));
+    out.write(video.getBitRateType()).write(video.getBitRate()).write(video.getQuant()).write(video.getQuality());
+    return true;
+}
+
+bool RecordQualityParam::readBody(quenor::ByteReader& in) {
+    std::int32_t format, frameRate, bitRateType, bitRate, quant, quality;
+    if (!in.read(CameraId_) || !in.read(format) || !in.read(frameRate) || !in.read(bitRateType) || !in.read(bitRate) ||
+        !in.read(quant) || !in.read(quality))
+        return false;
+    VideoEncodeQuality& video = VideoEncodeQuality_;
+    return video.setImageFormatId(format) && video.setFrameRate(frameRate) && video.setBitRateType(bitRateType) &&
+           video.setBitRate(bitRate) && video.setQuant(quant) && video.setQuality(quality);
 }
 
 }  // namespace vexcore

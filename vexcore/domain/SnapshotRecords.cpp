@@ -4,6 +4,7 @@
 #include "base/text/Numbers.h"
 #include "base/time/DateTime.h"
 #include "dictionary/engine/XmlForm.h"
+#include "vexcore/ManualSnapshotParameter.h"
 #include "vexcore/SnapshotStatus.h"
 #include "vexcore/messages/SnapshotFileList.h"
 
@@ -24,6 +25,17 @@ std::string nameOf(const SnapshotFile& file) {
 }
 
 }  // namespace
+
+SnapshotParameter::SnapshotParameter(int duration, const vexcore::VideoResolution& resolution, unsigned int quality,
+                                     int interval, int shootTimes)
+    : Quality_(quality),
+      Duration_(duration),
+      ShootTimes_(shootTimes),
+      Interval_(interval),
+      VideoResolution_(resolution) {}
+
+ManualSnapshotParameter::ManualSnapshotParameter(int cameraId, const vexcore::SnapshotParameter& parameter)
+    : CameraId_(cameraId), SnapshotParameter_(parameter) {}
 
 SnapshotStatus::SnapshotStatus(int cameraId, int status) : CameraId_(cameraId), Status_(status) {}
 
