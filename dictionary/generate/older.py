@@ -51,8 +51,13 @@ def setter(field, owner=''):
     return f'bool {owner}{name}(const char* value) {{ return value && {taken}; }}\n'
 
 
-def accessors(field):
-    """Setters tell whether they took the value."""
+def accessors(struct):
+    methods_of_entry = ' '.join(text for text, _ in struct.methods)
+    return ''.join(accessors_of(field, methods_of_entry) for field in struct.fields)
+
+
+def accessors_of(field, methods_of_entry):
+    """Setters tell whether they took the value. One that the entry declares itself is written by hand."""
     getter, setter_name = cpp.accessor_names(field)
     type_, member = cpp.member_type(field), field.name + '_'
     text = cpp.note(field.comment, '    ')
@@ -71,6 +76,8 @@ def accessors(field):
         text += f'    {type_}* {getter}() const {{ return &{member}; }}\n'
     else:
         text += f'    {given} {getter}() const {{ return {member}; }}\n'
+    if f' {setter_name}(' in methods_of_entry:
+        return text
     return text + f'    bool {setter_name}({given} value) {{ {member} = value; return true; }}\n'
 
 
@@ -109,7 +116,7 @@ def comparison(struct):
 def header(struct, by_name):
     named = re.findall(r'\w+', ' '.join(text for text, _ in struct.methods))
     used = sorted(name for name in {*check.uses(struct), *named} if name in by_name and name != struct.name)
-    text = ''.join(map(accessors, struct.fields)) + methods(struct) + cpp.members(struct)
+    text = accessors(struct) + methods(struct) + cpp.members(struct)
     standard = {'cstddef': 'std::size_t', 'cstdint': r'std::u?int\d', 'map': 'std::map<', 'set': 'std::set<',
                 'string': r'std::string\b', 'string_view': 'std::string_view', 'vector': 'std::vector<'}
     includes = ''.join(f'#include <{name}>\n' for name, sign in standard.items() if re.search(sign, text))
@@ -122,7 +129,7 @@ def header(struct, by_name):
         file=struct.file, name=struct.name, api='' if internal else 'VEXCORE_API ', includes=includes,
         engine='struct ByHand;\n' * bool(own) + 'struct Form;\n' + ''.join(f'class {word};\n' for word in engine),
         note=cpp.note(struct.comment), base=f' : public {struct.base}' if struct.base else '',
-        accessors=''.join(map(accessors, struct.fields)), methods=methods(struct), by_hand=own,
+        accessors=accessors(struct), methods=methods(struct), by_hand=own,
         forms=''.join(f'    static const quenor::Form {name};\n' for name in ['form'] + ['as' + f.name for f in struct.forms]),
         members=cpp.members(struct))
 
