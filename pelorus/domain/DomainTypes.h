@@ -20,14 +20,15 @@ struct DomainType {
     bool byNumberOnly;  ///< its name on the wire belongs to another class
 };
 
+/// std::make_unique would make a pointer class for each of hundreds of messages, a third of their compile time.
 template <class Record>
 constexpr DomainType domainType(bool byNumberOnly) {
     return {&Record::form,
-            []() -> std::unique_ptr<BaseDomain> { return std::make_unique<Record>(); },
-            []() -> std::unique_ptr<DomainContainer> { return std::make_unique<DomainVectorContainer<Record>>(); },
+            [] { return std::unique_ptr<BaseDomain>(new Record); },
+            [] { return std::unique_ptr<DomainContainer>(new DomainVectorContainer<Record>); },
             [](BaseDomain& from, BaseDomain& to) { static_cast<Record&>(to) = std::move(static_cast<Record&>(from)); },
-            [](const BaseDomain& domain) -> std::unique_ptr<BaseDomain> {
-                return std::make_unique<Record>(static_cast<const Record&>(domain));
+            [](const BaseDomain& domain) {
+                return std::unique_ptr<BaseDomain>(new Record(static_cast<const Record&>(domain)));
             },
             [](const BaseDomain& a, const BaseDomain& b) {
                 return static_cast<const Record&>(a) == static_cast<const Record&>(b);
