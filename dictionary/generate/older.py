@@ -84,7 +84,8 @@ def accessors_of(field, methods_of_entry):
 def methods(struct):
     """Those of the entry, and a comparison of all fields unless the entry has its own."""
     own = struct.methods
-    if any(text.startswith(struct.name + '(') for text, _ in own):
+    constructors = [text for text, _ in own if text.startswith(struct.name + '(')]
+    if constructors and f'{struct.name}()' not in constructors:
         own = [(f'{struct.name}() = default', '')] + own
     if not has_own_comparison(struct):
         own = own + [(f'bool operator==(const {struct.name}& other) const', '')]
@@ -103,7 +104,7 @@ def has_own_comparison(struct):
 
 
 def comparison(struct):
-    if has_own_comparison(struct):
+    if has_own_comparison(struct) or entries.BY_HAND in struct.words:
         return ''
     same = [f'{struct.base}::operator==(other)'] if struct.base else []
     same += [f'quenor::equalsIgnoreCase({field.name}_, other.{field.name}_)' if 'nocase' in field.words else

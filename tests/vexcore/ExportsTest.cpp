@@ -44,6 +44,7 @@ TEST(Exports, AreWhatApplicationsMeet) {
         "vexcore::RemoteHardwareConfigure",
         "vexcore::RemoteObject",
         "vexcore::VexSdkVersion",
+        "vexcore::DetectionAreaV2",
         "vexcore::AVData",
         "vexcore::AVDataEX",
         "vexcore::AVFrameData",
