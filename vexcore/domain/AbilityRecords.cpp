@@ -4,6 +4,7 @@
 #include "vexcore/AVStreamAbility.h"
 #include "vexcore/CameraExAbility.h"
 #include "vexcore/DeviceAbility.h"
+#include "vexcore/NVRDeviceAbility.h"
 #include "vexcore/ROIAbility.h"
 #include "vexcore/TimeZoneAbility.h"
 #include "vexcore/VideoExAbility.h"
@@ -105,6 +106,10 @@ bool VideoExAbility::findVideoEncoderAbility(int encoder, VideoEncoderAbility& f
 bool VideoExAbility::findSourceResolutionAbility(int videoSystem, SourceResolutionAbility& found) const {
     const auto key = [](const SourceResolutionAbility& ability) { return ability.getVideoSystem().getVideoSystemId(); };
     return findRecord(SourceResolutionAbilityList_, videoSystem, key, found);
+}
+
+bool NVRDeviceAbility::getFileSystemAbility(int diskType, FileSystemAbility& found) const {
+    return findRecord(FileSystemAbilityList_, diskType, &FileSystemAbility::getDiskType, found);
 }
 
 int TimeZoneAbility::getInt() const { return 0; }
