@@ -36,6 +36,7 @@ enum RecordCode {
     RecordUnlockFailed = -765,
     RecordNotReady = -766,
     RecordNoUsableDirectory = -768,
+    RecordNameFailed = -769,
 };
 
 }  // namespace vexcore

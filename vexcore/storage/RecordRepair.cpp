@@ -65,7 +65,7 @@ private:
         const auto file = disk_->open(day_.file(entry.head.fileName), FileUse::Look);
         if (file == nullptr) return false;
         const bool isWhole =
-            RecordStream::endOfPackets(*file, entry.dataSize(), entry.dataSize() + 1) == entry.dataSize();
+            RecordStream::endOfPackets(*file, entry.dataSize(), entry.dataSize() + PacketSize) == entry.dataSize();
         if (isWhole && entry.isClosed()) return true;
         const auto key =
             std::find_if(entry.items.rbegin(), entry.items.rend(), [](const auto& item) { return item.isKey; });

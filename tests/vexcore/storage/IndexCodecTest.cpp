@@ -62,7 +62,8 @@ TEST(IndexCodec, ReadsAllVersions) {
     const TempFolder folder;
     runRecords("make", folder / "");
     for (int version = 0; version < 4; ++version) {
-        std::ifstream file(folder / std::to_string(version) + "/record/old_10.0.0.5_1/2024-01-01/old_10.0.0.5_1_2024-01-01.index");
+        std::ifstream file(folder / std::to_string(version) +
+                           "/record/old_10.0.0.5_1/2024-01-01/old_10.0.0.5_1_2024-01-01.index");
         const std::string bytes{std::istreambuf_iterator<char>(file), {}};
         ASSERT_EQ(bytes.size(), 512 << 10);
         const auto entries = parseIndex(bytesOfText(bytes));

@@ -1,0 +1,177 @@
+// Recording 16 cameras at once, to the end of the last sync, beside dd of as many bytes to the same disk; and finding
+// one minute in a year and in ten years of 16 cameras. VEX_BENCH_DISK names the folder; it needs 9 GB.
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "platform/Process.h"
+#include "vexcore/disks/LocalDisk.h"
+#include "vexcore/storage/IndexedDirectory.h"
+#include "vexcore/storage/RecordPlayback.h"
+#include "vexcore/storage/RecordSearch.h"
+#include "vexcore/storage/RecordStorage.h"
+
+using namespace vexcore;
+
+namespace {
+
+constexpr int Cameras = 16;
+constexpr std::int64_t Begin = 1'704'067'200;  // 2024-01-01
+constexpr std::int64_t Day = 86'400;
+constexpr std::size_t BlockSize = 2500 * 188;  // a second of 4 Mbit/s
+constexpr int Seconds = 256;
+
+std::string folder() {
+    const char* chosen = std::getenv("VEX_BENCH_DISK");
+    return (chosen != nullptr ? std::string(chosen) : std::filesystem::temp_directory_path().string()) + "/vex-bench";
+}
+
+struct Clean {
+    Clean() { std::filesystem::remove_all(folder()), std::filesystem::create_directories(folder()); }
+    ~Clean() { std::filesystem::remove_all(folder()); }
+};
+
+struct Queue : HeldFrames {
+    bool continueAt(std::int64_t) override { return true; }
+};
+
+double secondsOf(const std::function<void()>& work) {
+    const auto begin = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+}
+
+void BM_RecordSixteenCameras(benchmark::State& state) {
+    double ours = 0, theirs = 0;
+    for (auto _ : state) {
+        const Clean clean;
+        DirectorySettings settings;
+        settings.root = settings.diskName = folder();
+        settings.usableSpace = std::int64_t{60} << 27;
+        const auto disk = std::make_shared<LocalDisk>(folder());
+        RecordDirectories directories([&](const DirectorySettings& wanted) {
+            const auto directory = std::make_shared<IndexedDirectory>(wanted, disk);
+            directory->turn(nullptr);
+            return directory;
+        });
+        for (int camera = 1; camera <= Cameras; ++camera) directories.setPolicy({{"bench", "10.0.0.1", camera}});
+        directories.setDirectories({settings});
+        std::vector<std::uint8_t> packets(BlockSize, 0x47);
+
+        const double recording = secondsOf([&] {
+            std::vector<std::thread> threads;
+            for (int camera = 1; camera <= Cameras; ++camera) {
+                threads.emplace_back([&, camera] {
+                    Queue queue;
+                    RecordStorage storage(directories, queue);
+                    storage.open({"bench", "10.0.0.1", camera}, false);
+                    for (int second = 0; second < Seconds; ++second) {
+                        RecordBlock block;
+                        block.packets = packets;
+                        block.time = (Begin + second) * 1'000'000;
+                        block.seconds = 1;
+                        block.isKey = true;
+                        if (storage.write(block) != 0) state.SkipWithError("a write failed");
+                    }
+                });
+            }
+            for (std::thread& thread : threads) thread.join();
+        });
+        directories.stop();
+        const std::string count = "count=" + std::to_string(BlockSize * Seconds * Cameras >> 20);
+        const double copying = secondsOf([&] {
+            quenor::runProgram("dd",
+                               {"if=/dev/zero", "of=" + folder() + "/dd", "bs=1M", "conv=fsync", "status=none", count});
+        });
+        ours += recording;
+        theirs += copying;
+        state.SetIterationTime(recording);
+    }
+    state.counters["MB/s"] = static_cast<double>(BlockSize * Seconds * Cameras >> 20) * state.iterations() / ours;
+    state.counters["of_dd"] = theirs / ours;
+}
+BENCHMARK(BM_RecordSixteenCameras)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+
+/// Days of 322 files each with an item for every second. All days of a camera but the one that is looked for share one
+/// index on the disk, which nobody reads.
+class Archive {
+public:
+    explicit Archive(int days) {
+        const auto disk = std::make_shared<LocalDisk>(folder());
+        disk->check();
+        disks.push_back(disk);
+        for (int camera = 1; camera <= Cameras; ++camera) {
+            const std::string source = sourceFolderName({"bench", "10.0.0.1", camera});
+            const RecordDay wanted{folder(), source, dayName(Begin + days / 2 * Day)};
+            fill(disk, wanted, Begin + days / 2 * Day);
+            for (int day = 0; day < days; ++day) {
+                const RecordDay other{folder(), source, dayName(Begin + day * Day)};
+                if (other == wanted) continue;
+                std::filesystem::create_directories(other.folder());
+                std::filesystem::create_hard_link(wanted.index(), other.index());
+            }
+        }
+    }
+
+    Disks disks;
+
+private:
+    static void fill(const std::shared_ptr<Disk>& disk, const RecordDay& day, std::int64_t begin) {
+        disk->makeFolder(day.folder());
+        std::ofstream index(day.index(), std::ios::binary);
+        constexpr int FileSeconds = 268;
+        for (std::int64_t file = 0; file < Day; file += FileSeconds) {
+            index << encodeIndexHead({recordFileName(day.source, begin + file), begin + file});
+            std::string items;
+            for (int second = 0; second < FileSeconds; ++second) {
+                IndexItem item;
+                item.time = second;
+                item.duration = 1;
+                item.isKey = true;
+                item.size = BlockSize;
+                items += encodeIndexItem(item, second == 0 ? 0 : 1, false);
+            }
+            index << items << encodeIndexCheck(bytesOf(items.data(), items.size()));
+            std::ofstream(day.file(recordFileName(day.source, begin + file))) << std::string(188, 'G');
+        }
+    }
+};
+
+void BM_FindOneMinute(benchmark::State& state) {
+    const Clean clean;
+    const int days = static_cast<int>(state.range(0));
+    const Archive archive(days);
+    const std::int64_t time = Begin + days / 2 * Day + 43'200;
+    int camera = 0;
+    for (auto _ : state) {
+        RecordPlayback playback;
+        char packet[188];
+        const RecordSource source{"bench", "10.0.0.1", camera++ % Cameras + 1};
+        if (playback.open(archive.disks, source, time, time + 60) != 0) state.SkipWithError("nothing found");
+        benchmark::DoNotOptimize(playback.read(packet, sizeof packet));
+    }
+}
+BENCHMARK(BM_FindOneMinute)->Arg(365)->Arg(3650)->Unit(benchmark::kMillisecond);
+
+void BM_SearchOneMinuteOfAllCameras(benchmark::State& state) {
+    const Clean clean;
+    const int days = static_cast<int>(state.range(0));
+    const Archive archive(days);
+    RecordQuery query;
+    query.begin = Begin + days / 2 * Day + 43'200;
+    query.end = query.begin + 60;
+    for (auto _ : state) {
+        std::vector<RecordFindings> found;
+        if (searchRecords(archive.disks, query, found) != 0 || found.size() != Cameras)
+            state.SkipWithError("not found");
+    }
+}
+BENCHMARK(BM_SearchOneMinuteOfAllCameras)->Arg(365)->Arg(3650)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();

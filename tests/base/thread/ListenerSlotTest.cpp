@@ -1,0 +1,36 @@
+#include "base/thread/ListenerSlot.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <functional>
+
+#include "platform/ThreadWaker.h"
+
+using namespace quenor;
+
+TEST(ListenerSlot, LetsNobodyGoWhileHeIsCalled) {
+    using Listener = std::function<void()>;
+    ListenerSlot<Listener> slot;
+    ThreadWaker called, goOn;
+    std::atomic<bool> ended{false};
+    Listener listener = [&] {
+        called.wake();
+        goOn.sleep(60'000'000);
+        ended = true;
+    };
+    slot.set(&listener);
+    std::thread caller([&] { slot.call([](Listener& l) { l(); }); });
+    called.sleep(60'000'000);
+    std::thread helper([&] { goOn.wake(); });
+    slot.set(nullptr);
+    EXPECT_TRUE(ended);
+    slot.call([](Listener&) { ADD_FAILURE(); });
+    caller.join();
+    helper.join();
+
+    // One that takes itself away doesn't wait for its own end.
+    Listener leaving = [&] { slot.set(nullptr); };
+    slot.set(&leaving);
+    slot.call([](Listener& l) { l(); });
+}

@@ -1,0 +1,92 @@
+#include "vexcore/disks/LocalDisk.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+
+#include "platform/DiskFault.h"
+#include "tests/OwnNamespace.h"
+#include "tests/TempFolder.h"
+#include "vexcore/disks/DiskMaker.h"
+#include "vexcore/disks/DiskWorkers.h"
+
+using namespace vexcore;
+
+TEST(LocalDisk, LeavesFilesAloneThatAreInUse) {
+    const TempFolder folder;
+    LocalDisk disk(folder / "");
+    ASSERT_TRUE(disk.clear(folder / "file", 100));
+    auto player = disk.open(folder / "file", FileUse::Play);
+    auto recorder = disk.open(folder / "file", FileUse::Record);
+    ASSERT_TRUE(player && recorder);
+    EXPECT_FALSE(disk.open(folder / "file", FileUse::Alone));
+    player = nullptr;
+    EXPECT_FALSE(disk.clear(folder / "file", 0) || disk.remove(folder / "file") ||
+                 disk.move(folder / "file", folder / "other"));
+    EXPECT_EQ(recorder->length(), 100);
+    recorder = nullptr;
+    EXPECT_TRUE(disk.move(folder / "file", folder / "other"));
+    EXPECT_TRUE(disk.clear(folder / "file", 1));
+    EXPECT_FALSE(disk.move(folder / "file", folder / "other"));  // which exists
+    EXPECT_TRUE(disk.remove(folder / "other"));
+    EXPECT_EQ(disk.look(folder / "other"), Disk::Presence::No);
+}
+
+TEST(LocalDisk, TellsAFailedDiskFromAFaultyFile) {
+    const TempFolder folder;
+    LocalDisk disk(folder / "");
+    EXPECT_EQ(disk.check(), Disk::Usable);
+    EXPECT_FALSE(disk.open(folder / "missing", FileUse::Look));
+    EXPECT_EQ(disk.state(), Disk::Usable);
+    {
+        const quenor::DiskFault gone(folder / "", quenor::DiskFault::Gone);
+        EXPECT_EQ(disk.look(folder / "missing"), Disk::Presence::Unknown);
+        EXPECT_EQ(disk.state(), Disk::Failed);
+    }
+    EXPECT_EQ(disk.check(), Disk::Usable);
+    EXPECT_EQ(LocalDisk(folder / "missing").check(), Disk::Failed);
+    EXPECT_FALSE(LocalDisk(folder / "missing").makeFolder(folder / "missing/record"));
+}
+
+TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
+    if (!quenor::isInNamespace("mkdir -p /tmp/vex-mount\n"
+                               "mount -t tmpfs none /tmp/vex-mount\n"
+                               "cp /etc/fstab /tmp/vex-mount/fstab 2>/dev/null || :\n"
+                               "echo 'none /tmp/vex-mount/disk tmpfs noauto 0 0' >> /tmp/vex-mount/fstab\n"
+                               "mount --bind /tmp/vex-mount/fstab /etc/fstab\n"
+                               "mkdir /tmp/vex-mount/disk\n")) {
+        return;
+    }
+    LocalDisk disk("/tmp/vex-mount/disk");
+    EXPECT_EQ(disk.check(), Disk::Failed);
+    EXPECT_EQ(quenor::runProgram("mount", {"/tmp/vex-mount/disk"}), 0);
+    EXPECT_EQ(disk.check(), Disk::Usable);
+    EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", "/tmp/vex-mount/disk"}), 0);
+    EXPECT_EQ(disk.check(), Disk::Failed);  // another disk
+    EXPECT_EQ(quenor::runProgram("umount", {"/tmp/vex-mount/disk"}), 0);
+    EXPECT_EQ(disk.check(), Disk::Usable);
+    EXPECT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", "/tmp/vex-mount/disk"}), 0);
+    EXPECT_EQ(disk.check(), Disk::Failed);
+}
+
+TEST(DiskWorkers, DoNotWaitForADiskThatHangs) {
+    const TempFolder folder;
+    const auto disk = findDisk(DiskKind::Local, folder / "");
+    ASSERT_EQ(disk, findDisk(DiskKind::Local, folder / ""));
+    EXPECT_EQ(findDisk(DiskKind::Card, folder / ""), nullptr);
+    EXPECT_EQ(findDisk(DiskKind::Local, ""), nullptr);
+    std::atomic<bool> done{false};
+    DiskWorkers workers;
+    {
+        quenor::DiskFault stuck(folder / "", quenor::DiskFault::Stuck);
+        const auto worker = workers.start("disk", [&] {
+            disk->check();
+            done = true;
+        });
+        stuck.awaitCall();
+        workers.retire(worker);
+        EXPECT_FALSE(done);
+    }
+    workers.end();
+    EXPECT_TRUE(done);
+}

@@ -1,0 +1,82 @@
+#include "vexcore/storage/PlainDirectory.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/Clock.h"
+#include "platform/DiskFault.h"
+#include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/storage/RecordCodes.h"
+
+using namespace vexcore;
+
+namespace {
+
+const RecordSource Gate{"gate", "10.0.0.5", 3};
+constexpr std::int64_t Noon = 1'704'110'400;
+
+class PlainDirectoryTest : public testing::Test {
+protected:
+    std::unique_ptr<TestRecorder> start(const SourcePolicy& policy) {
+        auto recorder = std::make_unique<TestRecorder>(std::vector{folder_ / ""}, 4, policy, DiskKind::Ftp);
+        recorder->camera.setTime(Noon);
+        return recorder;
+    }
+    std::vector<std::string> files() const {
+        std::vector<std::string> names;
+        const std::string folder = folder_ / "record/gate_10.0.0.5_3/2024-01-01";
+        if (!std::filesystem::exists(folder)) return names;
+        for (const auto& file : std::filesystem::directory_iterator(folder)) names.push_back(file.path());
+        std::sort(names.begin(), names.end());
+        return names;
+    }
+    const TempFolder folder_;
+};
+
+}  // namespace
+
+TEST_F(PlainDirectoryTest, RecordsPlainFilesAndMakesRoom) {
+    const auto recorder = start({Gate});
+    ASSERT_EQ(recorder->record(200), 0);
+    recorder->storage.close();
+    const auto names = files();
+    EXPECT_THAT(names.size(), testing::AllOf(testing::Ge(3), testing::Le(6)));
+    std::string all;
+    for (const std::string& name : names) {
+        std::ifstream file(name, std::ios::binary);
+        all.append(std::istreambuf_iterator<char>(file), {});
+    }
+    EXPECT_TRUE(recorder->recorded.ends_with(all));
+    // The name of this second is taken.
+    recorder->camera.setTime(recorder->camera.time() - 1);
+    std::ofstream(folder_ / "record/gate_10.0.0.5_3/2024-01-01/" +
+                  recordFileName("gate_10.0.0.5_3", recorder->camera.time()));
+    ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+    ASSERT_EQ(recorder->record(1), 0);
+    EXPECT_TRUE(files().back().ends_with(".ts1"));
+}
+
+TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
+    SourcePolicy keeps{Gate};
+    keeps.isCycle = false;
+    keeps.keepDays = 2;
+    const auto recorder = start(keeps);
+    ASSERT_EQ(recorder->record(20), 0);
+    recorder->storage.close();
+    const auto directory = recorder->directories.directories()[0];
+    const std::size_t before = files().size();
+    {
+        const quenor::DiskFault gone(folder_ / "", quenor::DiskFault::Gone);
+        directory->turn(recorder.get());
+        directory->deleteOutdated({keeps}, Noon + 10 * 86'400);
+        EXPECT_FALSE(directory->isUsable());
+        RecordPlace place;
+        EXPECT_EQ(directory->createFile({}, place), RecordNotReady);
+    }
+    directory->turn(recorder.get());
+    EXPECT_THAT(recorder->alarms, testing::ElementsAre(1, 3, 1));
+    directory->deleteOutdated({keeps}, Noon + 2 * 86'400);
+    EXPECT_EQ(files().size(), before);
+    directory->deleteOutdated({keeps}, Noon + 4 * 86'400);
+    EXPECT_EQ(files().size(), 0);
+}

@@ -1,0 +1,98 @@
+#include "vexcore/storage/RecordSearch.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/vexcore/storage/RecordTree.h"
+#include "vexcore/storage/IndexWriter.h"
+#include "vexcore/storage/RecordCodes.h"
+
+using namespace vexcore;
+
+namespace {
+
+class RecordSearchTest : public RecordTree {
+protected:
+    void TearDown() override {}  // there are indexes only
+
+    /// A file whose stretches last from one second after Noon to another; marks: "a" alarm, "l" locked.
+    struct Piece {
+        int begin, end;
+        const char* marks = "";
+    };
+    void record(const std::vector<Piece>& pieces, int encoderType = 1) {
+        RecordPlace next = place(Noon + pieces[0].begin, number_++);
+        next.head.encoderType = encoderType;
+        ASSERT_TRUE(disk_->makeFolder(next.day.folder()));
+        const auto index = DayIndex::of(disk_, next.day);
+        ASSERT_TRUE(index->create());
+        IndexWriter writer(index);
+        ASSERT_TRUE(writer.begin(next.head));
+        for (const Piece& piece : pieces) {
+            for (int second = piece.begin; second < piece.end; ++second) {
+                RecordStretch stretch{Noon + second, 1, 1880, true, true, *piece.marks == 'l', {}};
+                if (*piece.marks == 'a') stretch.alarms.add(1, 2);
+                ASSERT_TRUE(writer.add(stretch));
+            }
+        }
+        ASSERT_TRUE(writer.finishItem() && writer.closeBlock());
+    }
+    std::string search(RecordQuery query) {
+        std::vector<RecordFindings> found;
+        EXPECT_EQ(searchRecords({disk_}, query, found), 0);
+        std::string text;
+        for (const auto& findings : found) {
+            for (const RecordSegment& s : findings.segments) {
+                text += std::to_string(s.begin - Noon) + "-" + std::to_string(s.end - Noon) +
+                        (s.isAlarm    ? "a"
+                         : s.isLocked ? "l"
+                                      : "") +
+                        " ";
+            }
+        }
+        return text;
+    }
+    int number_ = 0;
+};
+
+}  // namespace
+
+TEST_F(RecordSearchTest, JoinsWhatBelongsTogether) {
+    record({{0, 300}, {303, 600}, {605, 700}});
+    record({{700, 800}}, 2);  // another encoder
+    record({{1000, 1060, "a"}, {1060, 1070}, {1072, 1100, "a"}, {1100, 1130}, {1130, 1140, "l"}});
+    const std::string all = "0-600 605-700 700-800 1000-1100a 1100-1130 1130-1140l ";
+    EXPECT_EQ(search({}), all);
+    EXPECT_EQ(search({.precision = 5}), "0-700 700-800 1000-1100a 1100-1130 1130-1140l ");
+    EXPECT_EQ(search({.onlyAlarms = true}), "1000-1060a 1072-1100a ");
+    EXPECT_EQ(search({.onlyAlarms = true, .alarms = {{1, 3}}}), "");
+    EXPECT_EQ(search({.onlyLocked = true}), "1130-1140l ");
+    EXPECT_EQ(search({.begin = Noon + 600, .end = Noon + 650}), "605-650 ");
+    EXPECT_EQ(search({.begin = Noon + 20, .end = Noon + 30}), "20-30 ");
+    EXPECT_EQ(search({.source = {"dev_1", "10.0.0.5", 3}}), all);
+    EXPECT_EQ(search({.source = {"dev_1", "", 4}}), "");
+    EXPECT_EQ(search({.precision = 100'000}), "-43200-43199 ");
+    std::vector<RecordFindings> found;
+    EXPECT_EQ(searchRecords({}, {}, found), RecordNoRoot);
+    const auto missing = std::make_shared<LocalDisk>(folder_ / "missing");
+    EXPECT_EQ(missing->check(), Disk::Failed);
+    EXPECT_EQ(searchRecords({missing}, {}, found), RecordDiskUnknown);
+    EXPECT_EQ(searchRecords({missing, disk_}, {}, found), 0);
+}
+
+TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
+    record({{0, 300}});
+    record({{86'400, 86'500}});
+    std::int64_t first = 0, last = 0;
+    EXPECT_EQ(searchLimits({disk_}, {"dev_1", "", 3}, first, last), 0);
+    EXPECT_EQ(first, Noon);
+    EXPECT_EQ(last, Noon + 86'500);
+    EXPECT_EQ(searchLimits({disk_}, {"dev_1", "", 4}, first, last), RecordQueryFailed);
+    std::vector<RecordSource> cameras;
+    EXPECT_EQ(searchCameras({disk_}, "20240101", cameras), RecordInvalidDate);
+    EXPECT_EQ(searchCameras({disk_}, "2024-01-01", cameras), 0);
+    EXPECT_TRUE(cameras.empty());  // an index alone is no recording
+    std::vector<std::pair<RecordSource, std::int64_t>> history;
+    EXPECT_EQ(searchHistory({disk_}, history), 0);
+    ASSERT_EQ(history.size(), 1);
+    EXPECT_EQ(history[0].second, Noon + 43'200);
+}

@@ -1,0 +1,271 @@
+#include "vexcore/storage/RecordStorage.h"
+
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <random>
+
+#include "platform/Clock.h"
+#include "platform/DiskFault.h"
+#include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordKeeping.h"
+#include "vexcore/storage/RecordSearch.h"
+
+using namespace vexcore;
+
+namespace {
+
+const RecordSource Gate{"gate_1", "10.0.0.5", 3};
+constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
+
+class RecordStorageTest : public testing::Test {
+protected:
+    RecordStorageTest() {
+        std::filesystem::create_directories(folder_ / "a");
+        std::filesystem::create_directories(folder_ / "b");
+    }
+    void TearDown() override {
+        for (const char* root : {"a", "b"}) {
+            if (!std::filesystem::exists(folder_ / root + "/record")) continue;
+            EXPECT_EQ(runRecords("check", folder_ / root), "\n");
+        }
+    }
+    std::unique_ptr<TestRecorder> start(int files, SourcePolicy policy = {Gate},
+                                        std::vector<std::string> names = {"a", "b"}) {
+        for (std::string& name : names) name = folder_ / name;
+        auto recorder = std::make_unique<TestRecorder>(names, files, policy);
+        recorder->camera.setTime(Noon);
+        return recorder;
+    }
+
+    const TempFolder folder_;
+};
+
+std::vector<RecordSegment> segmentsOf(const Disks& disks, RecordQuery query = {}) {
+    std::vector<RecordFindings> found;
+    EXPECT_EQ(searchRecords(disks, query, found), 0);
+    return found.empty() ? std::vector<RecordSegment>() : found[0].segments;
+}
+
+}  // namespace
+
+TEST_F(RecordStorageTest, PlaysBackWhatWasRecordedOnTwoDisks) {
+    const auto recorder = start(20);
+    ASSERT_EQ(recorder->record(100), 0);
+    recorder->storage.close();
+    for (const auto& disk : recorder->disks) {
+        std::vector<std::string> folders;
+        EXPECT_TRUE(listSources(*disk, Gate, folders) && folders.size() == 1);
+    }
+    EXPECT_TRUE(play(recorder->disks, Gate, Noon, 0) == recorder->recorded);
+    const std::string minute = play(recorder->disks, Gate, Noon + 10, Noon + 69);
+    EXPECT_EQ(recorder->recorded.find(minute) / (recorder->recorded.size() / 100), 10);
+    EXPECT_EQ(minute.size() * 100 / recorder->recorded.size(), 60);
+
+    const auto segments = segmentsOf(recorder->disks);
+    ASSERT_EQ(segments.size(), 1);
+    EXPECT_EQ(segments[0].begin, Noon);
+    EXPECT_EQ(segments[0].end, Noon + 100);
+    EXPECT_EQ(segments[0].size, static_cast<std::int64_t>(recorder->recorded.size()));
+}
+
+TEST_F(RecordStorageTest, FindsItsWayInARecording) {
+    const auto recorder = start(20);
+    ASSERT_EQ(recorder->record(50), 0);
+    const std::size_t second = recorder->recorded.size() / 50;
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open(recorder->disks, Gate, Noon + 5, 0), 0);
+    std::string piece(second, '\0');
+    const auto next = [&] {
+        const int count = playback.read(piece.data(), static_cast<int>(second));
+        return count <= 0 ? count : static_cast<int>(recorder->recorded.find(piece.substr(0, count)) / second);
+    };
+    EXPECT_EQ(next(), 5);
+    EXPECT_EQ(playback.locateTime(Noon + 33), 0);
+    EXPECT_EQ(next(), 33);
+    EXPECT_EQ(playback.locatePreviousKey(), 0);
+    EXPECT_EQ(next(), 32);
+    EXPECT_EQ(playback.locateNextKey(), 0);
+    EXPECT_EQ(next(), 34);
+    EXPECT_EQ(playback.locatePreviousKey(Noon + 12), 0);
+    EXPECT_EQ(next(), 11);
+    EXPECT_EQ(playback.locatePreviousKey(Noon + 5), RecordBeforeBegin);
+    for (int second_ = 11; second_ > 5; --second_) EXPECT_EQ(playback.locatePreviousKey(), 0) << second_;
+    EXPECT_EQ(next(), 5);
+    // What is still recorded comes when it is there.
+    EXPECT_EQ(playback.locateTime(Noon + 48), 0);
+    EXPECT_EQ(next(), 48);
+    EXPECT_EQ(next(), -9);
+    ASSERT_EQ(recorder->record(10), 0);
+    EXPECT_EQ(next(), 49);
+    EXPECT_EQ(playback.open({}, Gate, Noon, 0), RecordNoRoot);
+    EXPECT_EQ(playback.open(recorder->disks, {"other", "", 1}, Noon, 0), RecordNoDeviceList);
+    EXPECT_EQ(playback.open(recorder->disks, Gate, Noon + 5000, 0), RecordNoData);
+}
+
+TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
+    const auto recorder = start(4);
+    ASSERT_EQ(recorder->record(20), 0);
+    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, Noon + 1, Noon + 2, true), 0);
+    ASSERT_EQ(recorder->record(300), 0);
+    auto segments = segmentsOf(recorder->disks);
+    ASSERT_GE(segments.size(), 2);
+    EXPECT_EQ(segments.front().begin, Noon);
+    EXPECT_EQ(segments.back().end, Noon + 319);  // the last second is still growing
+    EXPECT_GT(segments.back().begin, Noon + 200);
+
+    // When all is locked, nothing goes and somebody hears of it.
+    recorder->storage.setLocked(true);
+    int result = 0;
+    for (int i = 0; i < 300 && result == 0; ++i) result = recorder->record(1);
+    EXPECT_EQ(result, RecordNoRoom);
+    EXPECT_THAT(recorder->alarms, testing::Contains(6));
+    const auto before = segmentsOf(recorder->disks);
+    EXPECT_EQ(recorder->record(1), RecordNoRoom);
+    EXPECT_EQ(segmentsOf(recorder->disks).size(), before.size());
+    recorder->storage.close();
+    for (const auto& segment : segmentsOf(recorder->disks)) EXPECT_TRUE(segment.isLocked || segment.begin < Noon + 20);
+    // An application may delete what is locked.
+    ASSERT_EQ(deleteRecords(recorder->disks, Gate, Noon, Noon + 400), 0);
+    recorder->storage.setLocked(false);
+    ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+    EXPECT_EQ(recorder->record(5), 0);
+}
+
+TEST_F(RecordStorageTest, GoesOnOnAnotherDisk) {
+    const auto recorder = start(20);
+    for (const auto kind : {quenor::DiskFault::ReadOnly, quenor::DiskFault::Gone}) {
+        ASSERT_EQ(recorder->record(25), 0);
+        {
+            const quenor::DiskFault fault(folder_ / "a", kind);
+            ASSERT_EQ(recorder->record(25), 0);
+        }
+        for (const auto& directory : recorder->directories.directories()) directory->turn(nullptr);
+    }
+    recorder->storage.close();
+    const std::string played = play(recorder->disks, Gate, Noon, 0);
+    EXPECT_EQ(played.size(), recorder->recorded.size());
+    EXPECT_TRUE(played == recorder->recorded);
+}
+
+TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
+    const auto recorder = start(20);
+    recorder->camera.setTime(Noon + 43'190);
+    ASSERT_EQ(recorder->record(20), 0);
+    std::set<std::string> days;
+    EXPECT_EQ(searchDays(recorder->disks, Gate, Noon, 0, days), 0);
+    EXPECT_THAT(days, testing::ElementsAre("2024-01-01", "2024-01-02"));
+    EXPECT_TRUE(play(recorder->disks, Gate, Noon + 43'190, 0).size() >= recorder->recorded.size() * 19 / 20);
+
+    recorder->storage.close();
+    RecordBlock block;
+    EXPECT_EQ(recorder->storage.write(block), RecordWriteFailed);
+    ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+    EXPECT_EQ(recorder->storage.write(block), RecordFrameDropped);
+    EXPECT_EQ(recorder->storage.open({"..", "", 1}, false), RecordInvalidDevice);
+}
+
+TEST_F(RecordStorageTest, FindsAllAfterEachOfFiftyKills) {
+    std::mt19937 random(7);
+    std::int64_t time = Noon;
+    for (int round = 0; round < 50; ++round) {
+        int progress[2];
+        ASSERT_EQ(pipe(progress), 0);
+        const pid_t recorder = fork();
+        if (recorder == 0) {
+            const auto running = start(120);
+            running->camera.setTime(time);
+            for (std::int64_t second = time; running->record(1) == 0; ++second) {
+                if (write(progress[1], &second, sizeof second) != sizeof second) break;
+            }
+            _exit(1);
+        }
+        close(progress[1]);
+        std::int64_t last = 0;
+        const int seconds = 1 + static_cast<int>(random() % 30);
+        for (int i = 0; i < seconds; ++i) ASSERT_EQ(read(progress[0], &last, sizeof last), sizeof last);
+        usleep(random() % 3000);  // anywhere between two reports
+        kill(recorder, SIGKILL);
+        waitpid(recorder, nullptr, 0);
+        for (std::int64_t more; read(progress[0], &more, sizeof more) == sizeof more;) last = more;
+        close(progress[0]);
+
+        const auto next = start(120);
+        const auto segments = segmentsOf(next->disks);
+        ASSERT_EQ(segments.size(), 1) << round;
+        EXPECT_EQ(segments[0].begin, Noon) << round;
+        EXPECT_GE(segments[0].end, last) << round;
+        time = last + 2;
+    }
+}
+
+TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
+    quenor::ClockShift clock;
+    clock.setWall((Noon + 100) * 1'000'000);
+    SourcePolicy keeps{Gate};
+    keeps.isCycle = false;
+    keeps.keepDays = 2;
+    const auto recorder = start(5, keeps, {"a"});
+    ASSERT_EQ(recorder->record(30), 0);
+    recorder->storage.close();
+    const auto directory = recorder->directories.directories()[0];
+    const auto deleteOld = [&] {
+        directory->turn(recorder.get());
+        directory->deleteOutdated({keeps}, quenor::Clock::localWall() / 1'000'000);
+        return segmentsOf(recorder->disks).size();
+    };
+    for (int hour = 0; hour < 47; ++hour) {
+        clock.advance(3'600'000'000);
+        ASSERT_EQ(deleteOld(), 1) << hour;
+    }
+    EXPECT_EQ(recorder->clockJumps, 0);
+    clock.setWall((Noon + 40 * 86'400) * 1'000'000);
+    clock.advance(0);
+    const quenor::ClockShift minute;
+    clock.advance(61'000'000);
+    EXPECT_EQ(deleteOld(), 1);
+    EXPECT_EQ(recorder->clockJumps, 1);
+    clock.advance(25 * 3'600'000'000);
+    EXPECT_EQ(deleteOld(), 1);  // this, too, looks like a jump
+    for (int hour = 0; hour < 25; ++hour) {
+        clock.advance(3'600'000'000);
+        deleteOld();
+    }
+    EXPECT_EQ(segmentsOf(recorder->disks).size(), 0);
+    EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3"));
+}
+
+TEST_F(RecordStorageTest, ClearsADeviceAndUsesItsRoomAgain) {
+    const auto recorder = start(5, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(30), 0);
+    EXPECT_EQ(clearDevice(recorder->disks, "gate_1"), RecordIoError);  // it is being recorded
+    recorder->storage.close();
+    EXPECT_EQ(clearDevice(recorder->disks, "../a"), RecordInvalidDevice);
+    ASSERT_EQ(clearDevice(recorder->disks, "gate_1"), 0);
+    EXPECT_TRUE(segmentsOf(recorder->disks).empty());
+    const auto directory = recorder->directories.directories()[0];
+    const std::int64_t before = directory->freeSpace();
+    const quenor::ClockShift clock;
+    quenor::ClockShift().advance(3'700'000'000);
+    directory->turn(nullptr);
+    EXPECT_GE(directory->freeSpace(), before + 2 * TestRecorder::FileSize);
+    EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3_move"));
+}
+
+TEST_F(RecordStorageTest, FilesByTheClockThatIsRight) {
+    quenor::ClockShift clock;
+    const auto recorder = start(5, {Gate}, {"a"});
+    clock.setWall(Noon * 1'000'000);
+    const std::int64_t now = quenor::Clock::localWall(), day = 86'400'000'000;
+    EXPECT_EQ(recorder->directories.filingTime(now - day / 2), now - day / 2);
+    EXPECT_NEAR(recorder->directories.filingTime(0), now, 10'000'000);
+    recorder->camera.setTime(now / 1'000'000);
+    ASSERT_EQ(recorder->record(3), 0);
+    clock.setWall(0);  // a recorder that has lost its clock, started anew
+    const auto again = start(5, {Gate}, {"a"});
+    EXPECT_EQ(again->directories.filingTime(now), now);
+}

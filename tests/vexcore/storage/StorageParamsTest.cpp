@@ -1,0 +1,19 @@
+#include "vexcore/storage/StorageParams.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/TempFolder.h"
+
+TEST(StorageParams, KeepWhatTheFileLeavesOut) {
+    const TempFolder folder;
+    vexcore::StorageParams params;
+    EXPECT_FALSE(params.load(folder / "missing"));
+    std::ofstream(folder / "ini") << "# RecordFileUsePercent=1\r\n RecordFileUsePercent = 90 \r\n"
+                                     "RecordFileUsePercent=50\nRecordFileUseMode=-1\nother\n";
+    EXPECT_TRUE(params.load(folder / "ini"));
+    EXPECT_EQ(params.fileUsePercent, 90);
+    EXPECT_TRUE(params.takesRandomFile);
+    EXPECT_EQ(params.threadInterval, 1000);
+}

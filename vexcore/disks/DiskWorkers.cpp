@@ -1,0 +1,61 @@
+#include "vexcore/disks/DiskWorkers.h"
+
+#include <atomic>
+
+#include "base/thread/GThread.h"
+
+namespace vexcore {
+
+class DiskWorkers::Worker {
+public:
+    Worker(const std::string& name, std::function<void()> turn)
+        : turn_(std::move(turn)), thread_([this] { return work(); }, name) {
+        thread_.setIdleTurns(2);
+        thread_.start();
+    }
+
+    void retire() { retired_ = true; }
+    bool isRunning() const { return thread_.isRunning(); }
+    void stop() { thread_.stop(); }
+
+private:
+    int work() {
+        if (!retired_) turn_();
+        return retired_ ? 1 : 0;
+    }
+
+    const std::function<void()> turn_;
+    std::atomic<bool> retired_{false};
+    quenor::GThread thread_;
+};
+
+std::shared_ptr<DiskWorkers::Worker> DiskWorkers::start(const std::string& name, std::function<void()> turn) {
+    release(false);
+    auto worker = std::make_shared<Worker>(name, std::move(turn));
+    const std::lock_guard guard(mutex_);
+    workers_.push_back(worker);
+    return worker;
+}
+
+void DiskWorkers::retire(const std::shared_ptr<Worker>& worker) {
+    worker->retire();
+    release(false);
+}
+
+void DiskWorkers::end() { release(true); }
+
+void DiskWorkers::release(bool all) {
+    std::list<std::shared_ptr<Worker>> ended;
+    {
+        const std::lock_guard guard(mutex_);
+        for (auto worker = workers_.begin(); worker != workers_.end();) {
+            const auto next = std::next(worker);
+            if (all || !(*worker)->isRunning()) ended.splice(ended.end(), workers_, worker);
+            worker = next;
+        }
+    }
+    for (const auto& worker : ended) worker->retire();  // together, then one after the other
+    for (const auto& worker : ended) worker->stop();
+}
+
+}  // namespace vexcore

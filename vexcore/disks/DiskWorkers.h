@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <list>
+#include <memory>
+#include <mutex>
+#include <string>
+
+namespace vexcore {
+
+/// Threads that look after disks, one for each. A disk may hang, and its thread with it: so nobody waits for a thread
+/// that is no longer wanted, except the end of them all.
+class DiskWorkers {
+public:
+    ~DiskWorkers() { end(); }
+
+    class Worker;
+    /// Calls `turn` again and again, every two seconds.
+    std::shared_ptr<Worker> start(const std::string& name, std::function<void()> turn);
+    /// The thread ends by itself after its present turn.
+    void retire(const std::shared_ptr<Worker>& worker);
+    /// Waits for every thread.
+    void end();
+
+private:
+    void release(bool all);
+
+    std::mutex mutex_;
+    std::list<std::shared_ptr<Worker>> workers_;
+};
+
+}  // namespace vexcore

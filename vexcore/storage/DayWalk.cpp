@@ -1,0 +1,53 @@
+#include "vexcore/storage/DayWalk.h"
+
+#include <algorithm>
+
+namespace vexcore {
+namespace {
+
+bool matches(const RecordSource& source, const RecordSource& wanted) {
+    std::string address = wanted.deviceIp;
+    std::replace(address.begin(), address.end(), ':', '-');
+    return (wanted.deviceId.empty() || source.deviceId == wanted.deviceId) &&
+           (address.empty() || source.deviceIp == address) && (wanted.camera == 0 || source.camera == wanted.camera);
+}
+
+}  // namespace
+
+bool listSources(Disk& disk, const RecordSource& wanted, std::vector<std::string>& folders) {
+    std::vector<quenor::FolderEntry> entries;
+    if (!disk.list(RecordDay::recordFolder(disk.root()), entries)) return false;
+    for (const auto& entry : entries) {
+        const auto source = entry.isFolder ? parseSourceFolder(entry.name) : std::nullopt;
+        if (source && matches(*source, wanted)) folders.push_back(entry.name);
+    }
+    return true;
+}
+
+bool listDays(Disk& disk, const std::string& folder, const std::string& begin, const std::string& end,
+              std::vector<std::string>& days) {
+    std::vector<quenor::FolderEntry> entries;
+    if (!disk.list(RecordDay::recordFolder(disk.root()) + "/" + folder, entries)) return false;
+    for (const auto& entry : entries) {
+        if (entry.isFolder && parseDayName(entry.name) && entry.name >= begin && (end.empty() || entry.name <= end)) {
+            days.push_back(entry.name);
+        }
+    }
+    return true;
+}
+
+bool forEachDay(Disk& disk, const RecordSource& wanted, const std::string& begin, const std::string& end,
+                const std::function<bool(const RecordDay&)>& visit) {
+    std::vector<std::string> folders;
+    bool complete = listSources(disk, wanted, folders);
+    for (const std::string& folder : folders) {
+        std::vector<std::string> days;
+        complete &= listDays(disk, folder, begin, end, days);
+        for (const std::string& day : days) {
+            if (!visit({disk.root(), folder, day})) return false;
+        }
+    }
+    return complete;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,274 @@
+#include "vexcore/storage/IndexedDirectory.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "base/text/Numbers.h"
+#include "platform/Clock.h"
+#include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordRepair.h"
+#include "vexcore/storage/StorageParams.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Minute = 60'000'000, Hour = 60 * Minute;
+constexpr std::int64_t Day = 86'400;
+constexpr int FilesPerTurn = 64;  // so that recording begins long before a large disk is prepared
+
+}  // namespace
+
+IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk)
+    : RecordDirectory(settings, disk),
+      fileSize_(settings.fileSize),
+      fileLimit_(settings.fileSize / 100 * StorageParams::instance().fileUsePercent),
+      pool_(std::move(disk), settings.fileSize, "NVR") {}
+
+bool IndexedDirectory::isUsable() const { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
+
+void IndexedDirectory::turn(StorageListener* listener) {
+    const std::lock_guard guard(turnMutex_);
+    // Also after a failure that is over already, what was being recorded lacks its end.
+    const bool hasFailed = disk_->state() == Disk::Failed;
+    const Disk::State state = disk_->check();
+    if (hasFailed || state != Disk::Usable) ready_ = false;
+    if (state == Disk::Usable && !ready_) ready_ = prepare();
+    watch(ready_ ? Disk::Usable : Disk::Failed, listener);
+    if (!ready_) return;
+    makeFiles();
+    const std::int64_t now = quenor::Clock::steady();
+    const auto isDue = [&](std::int64_t& next, std::int64_t interval) {
+        if (now < next || stopped_) return false;
+        next = now + interval;
+        return true;
+    };
+    if (isDue(nextClock_, Minute)) writeClock(listener);
+    if (isDue(nextClearing_, Hour)) emptyClearedFolders();
+    if (isDue(nextTidying_, 24 * Hour)) tidyDays();
+}
+
+/// Writes down what the clock says, so that a jump ahead is noticed, also one that happened while nothing ran. Then
+/// nothing is deleted for its age until somebody had a day to set the clock right.
+void IndexedDirectory::writeClock(StorageListener* listener) {
+    const std::int64_t now = quenor::Clock::localWall() / 1'000'000;
+    const std::string path = RecordDay::recordFolder(disk_->root()) + "/clock";
+    const auto file = disk_->open(path, FileUse::Append);
+    char text[21] = "";
+    if (file == nullptr || file->read(text, sizeof text - 1, 0) < 0) return;
+    const std::int64_t last = quenor::leadingInteger(text);
+    if (last > 0 && now > last + Day) {
+        ageCountsFrom_ = quenor::Clock::steady() + 24 * Hour;
+        if (listener != nullptr) listener->onClockJump();
+    }
+    std::snprintf(text, sizeof text, "%-19lld\n", static_cast<long long>(now));
+    file->write(text, sizeof text - 1, 0);
+}
+
+void IndexedDirectory::watch(Disk::State state, StorageListener* listener) {
+    const int code = state == Disk::Usable ? 1 : 2;
+    if (std::exchange(lastAlarm_, code) == code || listener == nullptr) return;
+    const DirectorySettings settings = this->settings();
+    const char* source = settings.kind == DiskKind::Share ? "NasDisk" : "";
+    listener->onDiskAlarm({code, settings.diskName, source, settings.group, settings.attribute});
+}
+
+bool IndexedDirectory::prepare() {
+    if (fileSize_ <= 0 || disk_->root().empty()) return false;
+    if (!disk_->makeFolder(RecordDay::recordFolder(disk_->root())) || !pool_.load() || !planFiles()) return false;
+    // What was recorded last may lack its end. Older days were completed when the next file began.
+    std::vector<std::string> folders;
+    if (!listSources(*disk_, {}, folders)) return false;
+    for (const std::string& folder : folders) {
+        std::vector<std::string> days;
+        if (listDays(*disk_, folder, "", "", days) && !days.empty()) {
+            repair({disk_->root(), folder, days.back()});
+            newestDay_ = std::max<std::int64_t>(newestDay_, *parseDayName(days.back()));
+        }
+        if (stopped_) return false;
+    }
+    return true;
+}
+
+/// How many files the directory will have: they take 95 % of what it may use.
+bool IndexedDirectory::planFiles() {
+    quenor::DiskSpace space;
+    if (!disk_->space(space)) return false;
+    const std::int64_t usable = settings().usableSpace;
+    const std::int64_t held = pool_.madeCount() * fileSize_;
+    const std::int64_t all = std::min(space.free + held, space.total);
+    const bool fits = usable != 0 && usable - held < space.free;
+    wantedFiles_ = static_cast<int>((fits ? usable : all) / 100 * 95 / fileSize_);
+    return true;
+}
+
+void IndexedDirectory::makeFiles() {
+    for (int i = 0; i < FilesPerTurn && pool_.madeCount() < wantedFiles_ && !stopped_; ++i) {
+        if (!pool_.make()) wantedFiles_ = pool_.madeCount();  // somebody else has filled the disk
+    }
+}
+
+bool IndexedDirectory::repair(const RecordDay& day) {
+    return repairDay(disk_, day, [&](const std::string& name) { pool_.give(day.file(name)); });
+}
+
+std::optional<IndexEntry> IndexedDirectory::lastEntry(const RecordRequest& request, const RecordDay& day) {
+    const auto entries = DayIndex::of(disk_, day)->read();
+    if (entries == nullptr || entries->empty()) return std::nullopt;
+    const IndexEntry& last = entries->back();
+    const IndexHead& head = last.head;
+    const bool fits = head.version == 3 && head.encoderType == request.encoderType && head.width == request.width &&
+                      head.height == request.height && !last.isBroken && last.dataSize() < fileLimit_ &&
+                      last.endTime() <= request.time;
+    // Somebody may still be closing it.
+    if (!fits || disk_->open(day.file(head.fileName), FileUse::Alone) == nullptr) return std::nullopt;
+    return last;
+}
+
+int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
+    if (!ready_) return RecordNoDirectory;
+    const std::string folder = sourceFolderName(request.source);
+    if (folder.empty()) return RecordInvalidDevice;
+    const std::lock_guard guard(dayMutex_);
+    place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, fileLimit_, true, {}};
+    if (!disk_->makeFolder(place.day.folder()) || !DayIndex::of(disk_, place.day)->create()) return RecordIoError;
+    if (request.mayContinue) {
+        place.entry = lastEntry(request, place.day);
+        if (place.entry) {
+            place.head = place.entry->head;
+            return 0;
+        }
+    }
+    place.head = {
+        "", request.time, request.timeZone, request.daylightSaving, request.width, request.height, request.encoderType,
+        3};
+    const bool taken = pool_.take([&](int number) {
+        place.head.fileName = recordFileName(folder, request.time, number);
+        return place.path();
+    });
+    return taken ? 0 : RecordNoFreeFile;
+}
+
+void IndexedDirectory::collectEarliest(const std::vector<SourcePolicy>& policies) {
+    const std::size_t most = 10 * policies.size();
+    std::vector<RecordDay> days;
+    for (const SourcePolicy& policy : policies) {
+        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", "", [&](const RecordDay& day) {
+            days.push_back(day);
+            return true;
+        });
+    }
+    std::stable_sort(days.begin(), days.end(), [](const auto& a, const auto& b) { return a.day < b.day; });
+    std::vector<OldRecord> found;
+    std::string lastDay;
+    for (const RecordDay& day : days) {
+        if (day.day != lastDay && found.size() >= most) break;  // a day as a whole, as cameras take turns in it
+        lastDay = day.day;
+        for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+            const auto index = DayIndex::of(disk_, day, kind);
+            const auto entries = index->read();
+            if (entries == nullptr && kind == IndexKind::Main) repair(day);  // it counts next time
+            if (entries == nullptr) continue;
+            for (const IndexEntry& entry : *entries) {
+                if (!entry.isLocked()) found.push_back({day, kind, entry.head.fileName, entry.head.beginTime});
+            }
+        }
+    }
+    std::stable_sort(found.begin(), found.end(),
+                     [](const auto& a, const auto& b) { return a.beginTime < b.beginTime; });
+    earliest_.assign(found.begin(), found.end());
+}
+
+std::optional<OldRecord> IndexedDirectory::earliest(const std::vector<SourcePolicy>& policies) {
+    const std::lock_guard guard(earliestMutex_);
+    if (earliest_.empty()) collectEarliest(policies);
+    if (earliest_.empty()) return std::nullopt;
+    return earliest_.front();
+}
+
+bool IndexedDirectory::recycle(const OldRecord& record) {
+    {
+        const std::lock_guard guard(earliestMutex_);
+        if (!earliest_.empty() && earliest_.front() == record) earliest_.pop_front();
+    }
+    const auto index = DayIndex::of(disk_, record.day, record.kind);
+    const auto entries = index->read();
+    if (entries == nullptr) return false;
+    const auto entry = std::find_if(entries->begin(), entries->end(),
+                                    [&](const IndexEntry& e) { return e.head.fileName == record.name; });
+    if (entry == entries->end() || entry->isLocked()) return false;
+    const std::string path = record.day.file(record.name);
+    if (!pool_.give(path) && disk_->look(path) != Disk::Presence::No) return false;
+    const bool erased = index->erase(record.name);
+    removeIfEmpty(record.day);
+    return erased;
+}
+
+void IndexedDirectory::removeIfEmpty(const RecordDay& day) {
+    const std::lock_guard guard(dayMutex_);
+    std::vector<quenor::FolderEntry> files;
+    if (!disk_->list(day.folder(), files)) return;
+    if (std::any_of(files.begin(), files.end(), [](const auto& file) { return isRecordFile(file.name); })) return;
+    for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+        const auto index = DayIndex::of(disk_, day, kind);
+        const auto entries = index->read();
+        if (entries == nullptr ? disk_->look(index->path()) != Disk::Presence::No : !entries->empty()) return;
+    }
+    for (const auto& file : files) disk_->remove(day.file(file.name));
+    disk_->removeEmptyFolder(day.folder());
+    disk_->removeEmptyFolder(RecordDay::recordFolder(day.root) + "/" + day.source);
+}
+
+void IndexedDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
+    if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
+    for (const SourcePolicy& policy : policies) {
+        if (policy.isCycle || policy.keepDays <= 0) continue;
+        const std::int64_t limit = now - policy.keepDays * Day;
+        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", dayName(limit),
+                   [&](const RecordDay& day) {
+                       for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+                           const auto entries = DayIndex::of(disk_, day, kind)->read();
+                           if (entries == nullptr) continue;
+                           for (const IndexEntry& entry : *entries) {
+                               if (entry.endTime() < limit)
+                                   recycle({day, kind, entry.head.fileName, entry.head.beginTime});
+                           }
+                       }
+                       return !stopped_;
+                   });
+    }
+}
+
+/// An application has cleared these cameras: their folders got another name at once, their files come back now.
+void IndexedDirectory::emptyClearedFolders() {
+    const std::string records = RecordDay::recordFolder(disk_->root());
+    std::vector<quenor::FolderEntry> folders;
+    disk_->list(records, folders);
+    for (const auto& folder : folders) {
+        if (!folder.isFolder || !parseClearedFolder(folder.name)) continue;
+        std::vector<std::string> days;
+        listDays(*disk_, folder.name, "", "", days);
+        for (const std::string& name : days) {
+            const RecordDay day{disk_->root(), folder.name, name};
+            std::vector<quenor::FolderEntry> files;
+            disk_->list(day.folder(), files);
+            for (const auto& file : files) {
+                isRecordFile(file.name) ? pool_.give(day.file(file.name)) : disk_->remove(day.file(file.name));
+            }
+            disk_->removeEmptyFolder(day.folder());
+        }
+        disk_->removeEmptyFolder(records + "/" + folder.name);
+    }
+}
+
+/// Days whose index is missing or damaged get one; days that hold nothing any more go.
+void IndexedDirectory::tidyDays() {
+    const std::string yesterday = dayName(quenor::Clock::localWall() / 1'000'000 - Day);
+    forEachDay(*disk_, {}, "", yesterday, [&](const RecordDay& day) {
+        if (DayIndex::of(disk_, day)->health() != DayIndex::Health::Good) repair(day);
+        removeIfEmpty(day);
+        return !stopped_;
+    });
+}
+
+}  // namespace vexcore

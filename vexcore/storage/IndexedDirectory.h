@@ -1,0 +1,64 @@
+#pragma once
+
+#include <atomic>
+#include <deque>
+#include <mutex>
+
+#include "vexcore/storage/RecordDirectory.h"
+#include "vexcore/storage/RecordPool.h"
+
+namespace vexcore {
+
+/// Recordings on a disk that has files made beforehand and an index for each camera's day.
+class IndexedDirectory : public RecordDirectory {
+public:
+    IndexedDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk);
+
+    void turn(StorageListener* listener) override;
+    void stop() override { stopped_ = true; }
+
+    bool isUsable() const override;
+    bool hasRoom() const override { return pool_.freeCount() > 0; }
+    std::int64_t freeSpace() const override { return pool_.freeCount() * fileSize_; }
+
+    int createFile(const RecordRequest& request, RecordPlace& place) override;
+    std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
+    bool recycle(const OldRecord& record) override;
+    void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
+    std::int64_t newestDay() const override { return newestDay_; }
+
+private:
+    bool prepare();
+    bool planFiles();
+    void makeFiles();
+    void watch(Disk::State state, StorageListener* listener);
+    void writeClock(StorageListener* listener);
+    void emptyClearedFolders();
+    void tidyDays();
+    void removeIfEmpty(const RecordDay& day);
+    bool repair(const RecordDay& day);
+    std::optional<IndexEntry> lastEntry(const RecordRequest& request, const RecordDay& day);
+    void collectEarliest(const std::vector<SourcePolicy>& policies);
+
+    const std::int64_t fileSize_;
+    const std::int64_t fileLimit_;  // how much of it is filled
+    RecordPool pool_;
+    std::atomic<bool> ready_{false};
+    std::atomic<bool> stopped_{false};
+    int wantedFiles_ = 0;
+    int lastAlarm_ = 0;
+    std::atomic<std::int64_t> newestDay_{0};
+
+    // On the steady clock, when something is due again.
+    std::int64_t nextClearing_ = 0;
+    std::int64_t nextTidying_ = 0;
+    std::int64_t nextClock_ = 0;
+    std::atomic<std::int64_t> ageCountsFrom_{0};
+
+    std::mutex dayMutex_;  // no day's folder goes while a file comes into it
+
+    std::mutex earliestMutex_;
+    std::deque<OldRecord> earliest_;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,159 @@
+#include "vexcore/storage/PlainDirectory.h"
+
+#include <algorithm>
+
+#include "platform/Clock.h"
+#include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/RecordCodes.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t HalfHour = 1'800'000'000;
+constexpr std::int64_t Day = 86'400;
+
+/// The recorded files of a day in the order of their begin. False when the server can't list them.
+bool listFiles(Disk& disk, const RecordDay& day, std::vector<OldRecord>& files) {
+    std::vector<quenor::FolderEntry> entries;
+    if (!disk.list(day.folder(), entries)) return false;
+    for (const auto& entry : entries) {
+        const auto name = entry.isFolder ? std::nullopt : parseRecordFileName(entry.name, day.source);
+        if (name) files.push_back({day, IndexKind::Main, entry.name, name->beginTime});
+    }
+    std::stable_sort(files.begin(), files.end(),
+                     [](const auto& a, const auto& b) { return a.beginTime < b.beginTime; });
+    return true;
+}
+
+}  // namespace
+
+std::int64_t PlainDirectory::freeSpace() const { return (settings().usableSpace - recorded_) / 100 * 99; }
+
+void PlainDirectory::countWritten(std::int64_t bytes) {
+    RecordDirectory::countWritten(bytes);
+    recorded_ += bytes;
+}
+
+void PlainDirectory::turn(StorageListener* listener) {
+    const std::lock_guard guard(turnMutex_);
+    const bool isThere = disk_->check() == Disk::Usable;
+    if (!isThere) ready_ = false;
+    const std::int64_t now = quenor::Clock::steady();
+    if (isThere && (!ready_ || now >= nextMeasuring_) && !stopped_) {
+        const std::string records = RecordDay::recordFolder(disk_->root());
+        ready_ = settings().usableSpace > 0 && disk_->makeFolder(records) && measure();
+        nextMeasuring_ = now + HalfHour;
+        const std::lock_guard refusing(refusedMutex_);
+        refused_.clear();
+    }
+    if (ready_ && now >= nextTidying_) {
+        nextTidying_ = now + 48 * HalfHour;
+        removeEmptyDays();
+    }
+    const DirectorySettings settings = this->settings();
+    const std::int64_t limit = settings.usableSpace / 100 * (100 - settings.alarmThreshold);
+    const bool isFull = settings.alarmThreshold != 0 && freeSpace() < limit;
+    report(!ready_ ? 3 : isFull ? 6 : 1, listener);
+}
+
+void PlainDirectory::report(int code, StorageListener* listener) {
+    if (std::exchange(lastCode_, code) == code || listener == nullptr) return;
+    const DirectorySettings settings = this->settings();
+    listener->onDiskAlarm({code, settings.diskName, "FtpDisk", settings.group, settings.attribute});
+}
+
+/// Counts what the recordings take. A folder that can't be listed counts as a failure, not as empty.
+bool PlainDirectory::measure() {
+    std::int64_t all = 0;
+    bool complete = true;
+    complete &= forEachDay(*disk_, {}, "", "", [&](const RecordDay& day) {
+        std::vector<OldRecord> files;
+        complete &= listFiles(*disk_, day, files);
+        for (const OldRecord& file : files) {
+            quenor::FileState state;
+            if (disk_->look(day.file(file.name), state) == Disk::Presence::Yes) all += state.length;
+        }
+        return !stopped_;
+    });
+    if (complete) recorded_ = all;
+    return complete;
+}
+
+int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
+    if (!ready_) return RecordNotReady;
+    const std::string folder = sourceFolderName(request.source);
+    if (folder.empty()) return RecordInvalidDevice;
+    place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, settings().fileSize, false, {}};
+    place.head.beginTime = request.time;
+    const std::string name = recordFileName(folder, request.time);
+    for (int i = 0; i < 100; ++i) {
+        place.head.fileName = i == 0 ? name : name + std::to_string(i);
+        const Disk::Presence presence = disk_->look(place.path());
+        if (presence == Disk::Presence::No) return 0;
+        if (presence == Disk::Presence::Unknown) break;
+    }
+    return RecordNameFailed;
+}
+
+std::optional<OldRecord> PlainDirectory::earliest(const std::vector<SourcePolicy>& policies) {
+    std::optional<OldRecord> oldest;
+    for (const SourcePolicy& policy : policies) {
+        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", "", [&](const RecordDay& day) {
+            if (oldest && day.day > oldest->day.day) return true;
+            std::vector<OldRecord> files;
+            listFiles(*disk_, day, files);
+            const std::lock_guard guard(refusedMutex_);
+            const auto first = std::find_if(files.begin(), files.end(),
+                                            [&](const OldRecord& file) { return !refused_.contains(file.name); });
+            if (first != files.end() && (!oldest || first->beginTime < oldest->beginTime)) oldest = *first;
+            return true;
+        });
+    }
+    return oldest;
+}
+
+bool PlainDirectory::recycle(const OldRecord& record) {
+    const std::string path = record.day.file(record.name);
+    quenor::FileState state;
+    const Disk::Presence presence = disk_->look(path, state);
+    if (presence == Disk::Presence::No) return true;
+    if (presence == Disk::Presence::Yes && disk_->remove(path)) {
+        recorded_ -= state.length;
+        return true;
+    }
+    const std::lock_guard guard(refusedMutex_);
+    refused_.insert(record.name);
+    return false;
+}
+
+void PlainDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
+    if (!isUsable()) return;
+    for (const SourcePolicy& policy : policies) {
+        if (policy.isCycle || policy.keepDays <= 0) continue;
+        const std::int64_t limit = now - policy.keepDays * Day;
+        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", dayName(limit),
+                   [&](const RecordDay& day) {
+                       std::vector<OldRecord> files;
+                       listFiles(*disk_, day, files);
+                       for (std::size_t i = 0; i < files.size(); ++i) {
+                           // A file ended when the next one began, or with its day.
+                           const std::int64_t end =
+                               i + 1 < files.size() ? files[i + 1].beginTime : *parseDayName(day.day) + Day;
+                           if (end < limit) recycle(files[i]);
+                       }
+                       return !stopped_;
+                   });
+    }
+}
+
+void PlainDirectory::removeEmptyDays() {
+    const std::string yesterday = dayName(quenor::Clock::localWall() / 1'000'000 - Day);
+    forEachDay(*disk_, {}, "", yesterday, [&](const RecordDay& day) {
+        // Only what holds nothing can be removed so, whatever a listing says.
+        disk_->removeEmptyFolder(day.folder());
+        disk_->removeEmptyFolder(RecordDay::recordFolder(day.root) + "/" + day.source);
+        return !stopped_;
+    });
+}
+
+}  // namespace vexcore

@@ -1,0 +1,170 @@
+#include "vexcore/storage/RecordDirectories.h"
+
+#include <algorithm>
+
+#include "platform/Clock.h"
+#include "vexcore/storage/RecordCodes.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Second = 1'000'000, Day = 86'400 * Second;
+constexpr std::int64_t BusySpeed = 100 << 20;  // bytes a second that are enough for one disk
+constexpr int Backup = 4;
+
+}  // namespace
+
+/// What the thread of a directory does every two seconds.
+void RecordDirectories::look(RecordDirectory& directory, std::int64_t& nextDeletion) {
+    struct Forward : StorageListener {
+        explicit Forward(RecordDirectories& owner) : all(owner) {}
+        void onDiskAlarm(const DiskAlarm& alarm) override {
+            all.listener_.call([&](StorageListener& listener) { listener.onDiskAlarm(alarm); });
+        }
+        void onClockJump() override {
+            all.listener_.call([](StorageListener& listener) { listener.onClockJump(); });
+        }
+        RecordDirectories& all;
+    } listener(*this);
+    directory.turn(&listener);
+    const std::int64_t now = quenor::Clock::steady();
+    if (now < nextDeletion) return;
+    nextDeletion = now + 3600 * Second;
+    directory.deleteOutdated(policies(directory.settings().group), quenor::Clock::localWall() / Second);
+}
+
+void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& settings) {
+    std::vector<Place> old;
+    {
+        const std::lock_guard guard(mutex_);
+        old.swap(places_);
+        for (const DirectorySettings& wanted : settings) {
+            const auto known = std::find_if(old.begin(), old.end(), [&](const Place& place) {
+                return place.directory->settings().root == wanted.root;
+            });
+            if (known != old.end()) {
+                known->directory->change(wanted);
+                places_.push_back(*known);
+                old.erase(known);
+            } else if (const auto made = make_(wanted)) {
+                const auto turn = [this, made, next = std::int64_t{0}]() mutable { look(*made, next); };
+                places_.push_back({made, workers_.start("dirStatusDetectionThread", turn)});
+            }
+        }
+    }
+    for (const Place& place : old) {
+        place.directory->stop();
+        workers_.retire(place.worker);
+    }
+}
+
+void RecordDirectories::stop() {
+    setDirectories({});
+    workers_.end();
+}
+
+std::vector<std::shared_ptr<RecordDirectory>> RecordDirectories::directories() const {
+    const std::lock_guard guard(mutex_);
+    std::vector<std::shared_ptr<RecordDirectory>> all;
+    for (const Place& place : places_) all.push_back(place.directory);
+    return all;
+}
+
+void RecordDirectories::setPolicy(const SourcePolicy& policy) {
+    const std::lock_guard guard(mutex_);
+    std::erase_if(policies_, [&](const SourcePolicy& p) { return p.source.isSameCamera(policy.source); });
+    policies_.push_back(policy);
+}
+
+void RecordDirectories::removePolicy(const RecordSource& source) {
+    const std::lock_guard guard(mutex_);
+    std::erase_if(policies_, [&](const SourcePolicy& p) { return p.source.isSameCamera(source); });
+}
+
+std::vector<SourcePolicy> RecordDirectories::policies(int group) const {
+    const std::lock_guard guard(mutex_);
+    std::vector<SourcePolicy> found;
+    std::copy_if(policies_.begin(), policies_.end(), std::back_inserter(found),
+                 [&](const SourcePolicy& policy) { return policy.group == group; });
+    return found;
+}
+
+int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, RecordPlace& place,
+                                  std::shared_ptr<RecordDirectory>& directory) {
+    SourcePolicy policy;
+    Candidates candidates;
+    bool hasGroup = false;
+    {
+        const std::lock_guard guard(mutex_);
+        const auto found = std::find_if(policies_.begin(), policies_.end(),
+                                        [&](const SourcePolicy& p) { return p.source.isSameCamera(request.source); });
+        if (found == policies_.end()) return RecordNoPolicy;
+        policy = *found;
+        const std::size_t count = places_.size();
+        for (std::size_t i = 1; i <= count; ++i) {
+            const auto& next = places_[(lastUsed_ + i) % count].directory;
+            const DirectorySettings settings = next->settings();
+            if (settings.group != policy.group) continue;
+            hasGroup = true;
+            if ((settings.attribute == Backup) == isBackup) candidates.push_back(next);
+        }
+    }
+    if (!hasGroup) return RecordNoGroup;
+    std::stable_partition(candidates.begin(), candidates.end(),
+                          [](const auto& candidate) { return candidate->writeSpeed() < BusySpeed; });
+    std::erase_if(candidates, [](const auto& candidate) { return !candidate->isUsable(); });
+    if (candidates.empty()) return RecordNoUsableDirectory;
+
+    int result = RecordNoRoom;
+    for (const auto& candidate : candidates) {
+        if (!candidate->hasRoom() && !request.mayContinue) continue;
+        result = candidate->createFile(request, place);
+        if (result != 0) continue;
+        directory = candidate;
+        break;
+    }
+    if (result != 0 && policy.isCycle) result = makeRoom(request, candidates, policy.group, place, directory);
+    if (result != 0) return result == RecordNoFreeFile ? RecordNoRoom : result;
+    const std::lock_guard guard(mutex_);
+    const auto used =
+        std::find_if(places_.begin(), places_.end(), [&](const Place& p) { return p.directory == directory; });
+    lastUsed_ = used - places_.begin();
+    return 0;
+}
+
+/// Deletes the earliest recordings of the group, one after the other, until a file can be made.
+int RecordDirectories::makeRoom(const RecordRequest& request, const Candidates& candidates, int group,
+                                RecordPlace& place, std::shared_ptr<RecordDirectory>& directory) {
+    std::vector<SourcePolicy> cycling = policies(group);
+    std::erase_if(cycling, [](const SourcePolicy& policy) { return !policy.isCycle; });
+    // What can't be deleted is locked or in use, and isn't found again before all others were tried.
+    for (std::size_t tries = 20 * (cycling.size() + 1) * candidates.size(); tries > 0; --tries) {
+        std::optional<OldRecord> oldest;
+        std::shared_ptr<RecordDirectory> holder;
+        for (const auto& candidate : candidates) {
+            const auto record = candidate->isUsable() ? candidate->earliest(cycling) : std::nullopt;
+            if (!record || (oldest && oldest->beginTime <= record->beginTime)) continue;
+            oldest = record;
+            holder = candidate;
+        }
+        if (!oldest) break;
+        if (!holder->recycle(*oldest) || holder->createFile(request, place) != 0) continue;
+        directory = holder;
+        return 0;
+    }
+    const DirectorySettings settings = candidates.front()->settings();
+    const StorageListener::DiskAlarm full{6, settings.diskName, "disk", group, settings.attribute};
+    listener_.call([&](StorageListener& listener) { listener.onDiskAlarm(full); });
+    return RecordNoRoom;
+}
+
+std::int64_t RecordDirectories::filingTime(std::int64_t cameraTime) const {
+    const std::int64_t now = quenor::Clock::localWall();
+    if (std::abs(cameraTime - now) <= Day) return cameraTime;
+    const auto all = directories();
+    const bool isBehind = std::any_of(
+        all.begin(), all.end(), [&](const auto& directory) { return now < directory->newestDay() * Second - Day; });
+    return isBehind ? cameraTime : now;
+}
+
+}  // namespace vexcore

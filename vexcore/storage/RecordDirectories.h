@@ -1,0 +1,62 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "base/thread/ListenerSlot.h"
+#include "vexcore/disks/DiskWorkers.h"
+#include "vexcore/storage/RecordDirectory.h"
+
+namespace vexcore {
+
+/// All places for recordings, or all for pictures. They form groups; a camera is recorded into one group, and its files
+/// take turns on the disks there.
+class RecordDirectories {
+public:
+    using Maker = std::function<std::shared_ptr<RecordDirectory>(const DirectorySettings&)>;
+    explicit RecordDirectories(Maker make = makeRecordDirectory) : make_(std::move(make)) {}
+    ~RecordDirectories() { stop(); }
+
+    /// Borrowed; null is none. After this call the old one isn't called any more.
+    void setListener(StorageListener* listener) { listener_.set(listener); }
+    /// Directories that are named again stay as they are, with new settings. An empty list leaves none.
+    void setDirectories(const std::vector<DirectorySettings>& settings);
+    std::vector<std::shared_ptr<RecordDirectory>> directories() const;
+    void stop();
+
+    void setPolicy(const SourcePolicy& policy);
+    void removePolicy(const RecordSource& source);
+    std::vector<SourcePolicy> policies(int group) const;
+
+    /// Chooses a directory and makes a file in it; where all are full, the earliest recordings go.
+    int createFile(const RecordRequest& request, bool isBackup, RecordPlace& place,
+                   std::shared_ptr<RecordDirectory>& directory);
+
+    /// The time by which a picture is filed, in microseconds: its camera's, unless that is more than a day off. A
+    /// recorder whose own clock lies before what it has recorded believes the camera. To be asked before the picture is
+    /// packed, so that the recording holds the same time.
+    std::int64_t filingTime(std::int64_t cameraTime) const;
+
+private:
+    struct Place {
+        std::shared_ptr<RecordDirectory> directory;
+        std::shared_ptr<DiskWorkers::Worker> worker;
+    };
+    using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
+    int makeRoom(const RecordRequest& request, const Candidates& candidates, int group, RecordPlace& place,
+                 std::shared_ptr<RecordDirectory>& directory);
+    void look(RecordDirectory& directory, std::int64_t& nextDeletion);
+
+    const Maker make_;
+    mutable std::mutex mutex_;
+    std::vector<Place> places_;
+    std::vector<SourcePolicy> policies_;
+    std::size_t lastUsed_ = 0;
+
+    quenor::ListenerSlot<StorageListener> listener_;
+    DiskWorkers workers_;  // last, so that they end before what they use
+};
+
+}  // namespace vexcore

@@ -1,0 +1,124 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "vexcore/disks/Disk.h"
+#include "vexcore/storage/RecordWriter.h"
+
+namespace vexcore {
+
+/// A place for recordings, as an application describes it. Sizes are bytes.
+struct DirectorySettings {
+    std::string root;
+    std::string diskName;  // the application's name for it, which may hold a password
+    DiskKind kind = DiskKind::Local;
+    int group = 0;
+    int attribute = 1;  // 4 is for backups
+    bool isEnabled = true;
+    std::int64_t usableSpace = 0;  // 0 takes what is free
+    std::int64_t fileSize = 128 << 20;
+    int alarmThreshold = 0;  // percent that may be full
+};
+
+/// Where a camera is recorded, and what happens to its old recordings.
+struct SourcePolicy {
+    RecordSource source;
+    int group = 0;
+    bool isCycle = true;  // the earliest make room for new ones
+    int keepDays = 0;     // otherwise they are deleted after so many days; 0 keeps them
+};
+
+/// Somebody who wants to know how the disks are. Called by the threads that watch them, with no lock held.
+class StorageListener {
+public:
+    virtual ~StorageListener() = default;
+    struct DiskAlarm {
+        int code = 0;  // 1 works again, 2 to 5 and 7 failed, 6 too full
+        std::string diskName;
+        std::string sourceName;  // "SDCard", "NasDisk", "FtpDisk" or empty
+        int group = 0;
+        int attribute = 0;
+    };
+    virtual void onDiskAlarm(const DiskAlarm& alarm) = 0;
+    /// The clock has jumped ahead; for a day nothing is deleted for its age.
+    virtual void onClockJump() {}
+};
+
+/// What a new file is wanted for.
+struct RecordRequest {
+    RecordSource source;
+    std::int64_t time = 0;
+    int timeZone = 0, daylightSaving = 0;
+    int width = 0, height = 0, encoderType = 255;
+    bool mayContinue = false;  // the last file may go on
+};
+
+/// A recorded file that may have to make room.
+struct OldRecord {
+    RecordDay day;
+    IndexKind kind = IndexKind::Main;
+    std::string name;
+    std::int64_t beginTime = 0;
+    bool operator==(const OldRecord&) const = default;
+};
+
+/// One place for recordings or pictures: local disks and shares have an index, FTP servers have none, pictures have one
+/// of their own. A thread of its own calls `turn` every two seconds, so a disk that hangs holds up nobody else;
+/// whatever doesn't say that it may take long answers at once.
+class RecordDirectory {
+public:
+    explicit RecordDirectory(DirectorySettings settings, std::shared_ptr<Disk> disk)
+        : disk_(std::move(disk)), settings_(std::move(settings)) {}
+    virtual ~RecordDirectory() = default;
+
+    DirectorySettings settings() const;
+    void change(const DirectorySettings& settings);
+    Disk& disk() const { return *disk_; }
+
+    /// May take long: looks after the disk, prepares files, tidies.
+    virtual void turn(StorageListener* listener) = 0;
+    /// The next turns end soon.
+    virtual void stop() {}
+
+    virtual bool isUsable() const = 0;
+    virtual bool hasRoom() const = 0;
+    virtual std::int64_t freeSpace() const = 0;
+
+    /// May take long. 0 or a record code.
+    virtual int createFile(const RecordRequest& request, RecordPlace& place) = 0;
+
+    /// May take long: the earliest recording of these cameras that wasn't locked when it was looked for. It stays the
+    /// answer until somebody tries to recycle it.
+    virtual std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) = 0;
+    /// May take long: deletes it and keeps its room. False for one that is locked or in use.
+    virtual bool recycle(const OldRecord& record) = 0;
+    /// When the newest recording was made that the disk held at the start, to the day; 0 for none.
+    virtual std::int64_t newestDay() const { return 0; }
+
+    virtual void countWritten(std::int64_t bytes);
+    /// Bytes a second in the last ten minutes or more.
+    std::int64_t writeSpeed() const { return speed_; }
+    /// May take long: deletes what these cameras recorded too long ago.
+    virtual void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) = 0;
+
+protected:
+    const std::shared_ptr<Disk> disk_;
+    std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
+
+private:
+    mutable std::mutex mutex_;
+    DirectorySettings settings_;
+    std::int64_t written_ = 0;
+    std::int64_t countedSince_ = 0;
+    std::atomic<std::int64_t> speed_{0};
+};
+
+/// A directory for recordings on that kind of disk; null where none can be.
+std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& settings);
+
+}  // namespace vexcore

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "vexcore/storage/RecordTimeline.h"
+
+namespace vexcore {
+
+/// Plays what a camera recorded between two times as one transport stream, whatever files it lies in. Results are 0, a
+/// number of bytes or a record code. One thread uses it at a time.
+class RecordPlayback {
+public:
+    /// An end of 0 is none. Begins with the last key picture at or before the asked time, or with the next recording.
+    int open(Disks disks, RecordSource source, std::int64_t begin, std::int64_t end);
+    void close();
+    bool isOpen() const { return file_ != nullptr; }
+
+    /// 0 at the end; -9 when the camera is still recorded and nothing new is there yet.
+    int read(char* buffer, int length);
+
+    int locateTime(std::int64_t time);
+    int locateNextKey();
+    /// The last key picture before the present one, or before a time.
+    int locatePreviousKey();
+    int locatePreviousKey(std::int64_t time);
+
+    /// The root of the disk that is being read.
+    std::string root() const { return file_ == nullptr ? "" : files_[current_].disk->root(); }
+
+private:
+    int start(std::int64_t time);
+    bool enter(std::size_t number, std::int64_t offset);
+    bool enterNext();
+    bool enterPrevious();
+    bool loadDay(std::set<std::string>::const_iterator day);
+    bool grow();
+    bool isGrowing() const;
+    bool isWanted(const TimelineFile& file) const;
+    int seekKeyBefore(std::int64_t offset);
+    const IndexEntry& entry() const { return files_[current_].entry; }
+
+    std::unique_ptr<RecordTimeline> timeline_;
+    std::int64_t begin_ = 0;
+    std::int64_t end_ = 0;
+
+    std::set<std::string>::const_iterator day_;
+    std::vector<TimelineFile> files_;  // of that day
+    std::size_t current_ = 0;
+    std::unique_ptr<DiskFile> file_;
+    std::int64_t offset_ = 0;
+    std::int64_t lastOffset_ = 0;  // where the last read began
+    std::int64_t endOffset_ = 0;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,212 @@
+#include "vexcore/storage/RecordSearch.h"
+
+#include <algorithm>
+
+#include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/RecordCodes.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Day = 86'400;
+constexpr std::int64_t ShortPause = 20;  // seconds without an alarm that belong to the alarms around them
+
+Disks usable(const Disks& disks) {
+    Disks found;
+    std::copy_if(disks.begin(), disks.end(), std::back_inserter(found),
+                 [](const auto& disk) { return disk->state() != Disk::Failed; });
+    return found;
+}
+
+int checkDisks(const Disks& disks, Disks& left) {
+    left = usable(disks);
+    return disks.empty() ? RecordNoRoot : left.empty() ? RecordDiskUnknown : 0;
+}
+
+std::string endDay(std::int64_t end) { return end == 0 ? "" : dayName(end); }
+
+/// Makes segments of a camera's stretches, which come in the order of their begin.
+class SegmentMaker {
+public:
+    SegmentMaker(const RecordQuery& query, std::vector<RecordSegment>& segments)
+        : query_(query), precision_(std::max<std::int64_t>(query.precision, 4)), segments_(segments) {}
+
+    void add(RecordSegment next) {
+        if ((query_.onlyAlarms && !next.isAlarm) || (query_.onlyLocked && !next.isLocked) || !clip(next)) return;
+        if (segments_.empty() || !joins(segments_.back(), next)) {
+            segments_.push_back(next);
+            return;
+        }
+        segments_.back().end = std::max(segments_.back().end, next.end);
+        segments_.back().size += next.size;
+    }
+
+private:
+    bool clip(RecordSegment& segment) const {
+        if (segment.begin < query_.begin && segment.end <= query_.begin) return false;
+        if (query_.end != 0 && segment.begin >= query_.end) return false;
+        segment.begin = std::max(segment.begin, query_.begin);
+        if (query_.end != 0) segment.end = std::min(segment.end, query_.end);
+        return true;
+    }
+
+    bool joins(const RecordSegment& last, const RecordSegment& next) const {
+        const std::int64_t gap = next.begin - last.end;
+        if (gap > precision_ || last.encoderType != next.encoderType || last.isLocked != next.isLocked) return false;
+        if (query_.interval != 0 && std::max(last.end, next.end) - last.begin > query_.interval + 10) return false;
+        const bool isPause = last.isAlarm && !next.isAlarm && next.end - next.begin < ShortPause;
+        return last.isAlarm == next.isAlarm || isPause;
+    }
+
+    const RecordQuery& query_;
+    const std::int64_t precision_;
+    std::vector<RecordSegment>& segments_;
+};
+
+/// The runs of one file in which nothing changes.
+void addRuns(const IndexEntry& entry, const RecordQuery& query, std::vector<RecordSegment>& runs) {
+    const std::int64_t precision = std::max<std::int64_t>(query.precision, 4);
+    RecordSegment run;
+    bool isOpen = false;
+    for (const IndexItem& item : entry.items) {
+        const std::int64_t begin = entry.head.beginTime + item.time;
+        const RecordSegment next{begin,     begin + item.duration, item.isLocked, item.alarms.containsAny(query.alarms),
+                                 item.size, entry.head.encoderType};
+        const bool goesOn =
+            isOpen && next.begin - run.end <= precision && next.isLocked == run.isLocked && next.isAlarm == run.isAlarm;
+        if (goesOn) {
+            run.end = std::max(run.end, next.end);
+            run.size += next.size;
+            continue;
+        }
+        if (isOpen) runs.push_back(run);
+        run = next;
+        isOpen = true;
+    }
+    if (isOpen) runs.push_back(run);
+}
+
+void searchFolder(const Disks& disks, const std::string& folder, const RecordQuery& query, RecordFindings& findings) {
+    // A recording may have begun before midnight.
+    const std::string first = dayName(std::max<std::int64_t>(query.begin - Day, 0));
+    std::set<std::string> days;
+    for (const auto& disk : disks) {
+        std::vector<std::string> found;
+        listDays(*disk, folder, first, endDay(query.end), found);
+        days.insert(found.begin(), found.end());
+    }
+    if (query.precision >= Day) {
+        for (const std::string& day : days) {
+            const std::int64_t begin = *parseDayName(day);
+            if (begin + Day > query.begin) findings.segments.push_back({.begin = begin, .end = begin + Day - 1});
+        }
+        return;
+    }
+    SegmentMaker maker(query, findings.segments);
+    for (const std::string& day : days) {
+        std::vector<RecordSegment> runs;
+        for (const auto& disk : disks) {
+            for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+                const auto entries = DayIndex::of(disk, {disk->root(), folder, day}, kind)->read();
+                if (entries == nullptr) continue;
+                for (const IndexEntry& entry : *entries) addRuns(entry, query, runs);
+            }
+        }
+        std::stable_sort(runs.begin(), runs.end(), [](const auto& a, const auto& b) { return a.begin < b.begin; });
+        for (const RecordSegment& run : runs) maker.add(run);
+    }
+}
+
+}  // namespace
+
+int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<RecordFindings>& found) {
+    Disks left;
+    if (const int result = checkDisks(disks, left); result != 0) return result;
+    std::set<std::string> folders;
+    for (const auto& disk : left) {
+        std::vector<std::string> names;
+        listSources(*disk, query.source, names);
+        folders.insert(names.begin(), names.end());
+    }
+    for (const std::string& folder : folders) {
+        found.push_back({*parseSourceFolder(folder), {}});
+        searchFolder(left, folder, query, found.back());
+    }
+    return 0;
+}
+
+int searchDays(const Disks& disks, const RecordSource& source, std::int64_t begin, std::int64_t end,
+               std::set<std::string>& days) {
+    Disks left;
+    if (const int result = checkDisks(disks, left); result != 0) return result;
+    for (const auto& disk : left) {
+        forEachDay(*disk, source, dayName(begin), endDay(end), [&](const RecordDay& day) {
+            days.insert(day.day);
+            return true;
+        });
+    }
+    return 0;
+}
+
+int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras) {
+    Disks left;
+    if (const int result = checkDisks(disks, left); result != 0) return result;
+    if (!parseDayName(day)) return RecordInvalidDate;
+    std::set<RecordSource> found;
+    for (const auto& disk : left) {
+        forEachDay(*disk, {}, day, day, [&](const RecordDay& place) {
+            std::vector<quenor::FolderEntry> files;
+            disk->list(place.folder(), files);
+            const bool any =
+                std::any_of(files.begin(), files.end(), [](const auto& f) { return isRecordFile(f.name); });
+            if (any) found.insert(*parseSourceFolder(place.source));
+            return true;
+        });
+    }
+    cameras.assign(found.begin(), found.end());
+    return 0;
+}
+
+int searchLimits(const Disks& disks, const RecordSource& source, std::int64_t& first, std::int64_t& last) {
+    Disks left;
+    if (source.deviceId.empty() || source.camera == 0) return RecordInvalidDevice;
+    if (const int result = checkDisks(disks, left); result != 0) return result;
+    RecordTimeline timeline(left, source);
+    timeline.load();
+    first = last = 0;
+    for (const std::string& day : timeline.days()) {
+        for (const TimelineFile& file : timeline.filesOf(day)) {
+            if (first == 0 || file.entry.head.beginTime < first) first = file.entry.head.beginTime;
+        }
+        if (first != 0) break;
+    }
+    for (auto day = timeline.days().rbegin(); day != timeline.days().rend() && last == 0; ++day) {
+        for (const TimelineFile& file : timeline.filesOf(*day)) last = std::max(last, file.entry.endTime());
+    }
+    return first == 0 ? RecordQueryFailed : 0;
+}
+
+int searchHistory(const Disks& disks, std::vector<std::pair<RecordSource, std::int64_t>>& cameras) {
+    Disks left;
+    if (const int result = checkDisks(disks, left); result != 0) return result;
+    for (const auto& disk : left) {
+        std::vector<std::string> folders;
+        listSources(*disk, {}, folders);
+        for (const std::string& folder : folders) {
+            std::vector<std::string> days;
+            listDays(*disk, folder, "", "", days);
+            const RecordSource source = *parseSourceFolder(folder);
+            const std::int64_t time = days.empty() ? 0 : *parseDayName(days.back());
+            const auto known = std::find_if(cameras.begin(), cameras.end(),
+                                            [&](const auto& camera) { return camera.first.isSameCamera(source); });
+            if (known == cameras.end()) {
+                cameras.emplace_back(source, time);
+            } else if (time > known->second) {
+                *known = {source, time};
+            }
+        }
+    }
+    return 0;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,102 @@
+#include "vexcore/storage/RecordStorage.h"
+
+#include <algorithm>
+
+#include "vexcore/storage/RecordCodes.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Second = 1'000'000;
+
+/// How long a recorded stream is by its own clock, in which gaps take no time.
+std::int64_t streamSeconds(const IndexEntry& entry) {
+    std::int64_t seconds = 0, last = 0;
+    for (const IndexItem& item : entry.items) {
+        seconds += item.time - last > 14 ? 1 : item.time - last;
+        last = item.time;
+    }
+    return entry.items.empty() ? 0 : seconds + entry.items.back().duration;
+}
+
+}  // namespace
+
+int RecordStorage::open(const RecordSource& source, bool isBackup) {
+    const std::lock_guard guard(mutex_);
+    if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
+    source_ = source;
+    std::replace(source_.deviceIp.begin(), source_.deviceIp.end(), ':', '-');
+    isBackup_ = isBackup;
+    isOpen_ = needsFile_ = mayContinue_ = true;
+    return 0;
+}
+
+int RecordStorage::write(const RecordBlock& block) {
+    const std::lock_guard guard(mutex_);
+    if (!isOpen_) return RecordWriteFailed;
+    if (block.isVideo) lastVideoSecond_ = block.time / Second;
+    const bool isOtherDay = writer_ != nullptr && block.isKey && dayName(lastVideoSecond_) != writer_->place().day.day;
+    if (block.startsFile || isOtherDay || needsFile_) {
+        const int result = startFile(block);
+        if (result != 0) return result;
+    }
+    int result = store(block);
+    if (result == 0) return 0;
+    // Once more in another file, which may lie on another disk. It begins with whatever picture is next, as none is
+    // lost in between.
+    mayContinue_ = false;
+    result = startFile(block);
+    return result != 0 ? result : store(block);
+}
+
+int RecordStorage::startFile(const RecordBlock& block) {
+    writer_ = nullptr;
+    if (!block.isVideo || (needsFile_ && !block.isKey)) {
+        needsFile_ = true;
+        return RecordFrameDropped;
+    }
+    needsFile_ = true;
+    RecordRequest request{source_,     lastVideoSecond_, block.timeZone,    block.daylightSaving,
+                          block.width, block.height,     block.encoderType, mayContinue_};
+    RecordPlace place;
+    int result = directories_.createFile(request, isBackup_, place, directory_);
+    if (result != 0) return result;
+    const std::int64_t streamTime = place.entry ? streamSeconds(*place.entry) * Second : 0;
+    writer_ = std::make_unique<RecordWriter>(std::move(place));
+    result = writer_->open();
+    if (result != 0) {
+        writer_ = nullptr;
+        mayContinue_ = false;
+        return result;
+    }
+    needsFile_ = false;
+    return held_.continueAt(streamTime) ? 0 : RecordFrameDropped;
+}
+
+int RecordStorage::store(const RecordBlock& block) {
+    if (writer_ == nullptr) return RecordNotOpen;
+    const auto size = static_cast<std::int64_t>(block.packets.size());
+    const RecordStretch stretch{lastVideoSecond_, block.seconds, size,        block.isVideo,
+                                block.isKey,      isLocked_,     block.alarms};
+    // The mark first: what is locked without it, another recorder may take for unlocked.
+    if (stretch.isLocked && !markDay()) return RecordWriteFailed;
+    const int result = writer_->write(block.packets, stretch);
+    if (result == 0) directory_->countWritten(size);
+    return result;
+}
+
+bool RecordStorage::markDay() {
+    const RecordDay& day = writer_->place().day;
+    if (markedDay_ == day.lockMark()) return true;
+    if (directory_->disk().open(day.lockMark(), FileUse::Append) == nullptr) return false;
+    markedDay_ = day.lockMark();
+    return true;
+}
+
+void RecordStorage::close() {
+    const std::lock_guard guard(mutex_);
+    writer_ = nullptr;
+    isOpen_ = false;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+
+#include "vexcore/storage/RecordDirectories.h"
+
+namespace vexcore {
+
+/// The pictures that wait to be stored. The recorder's queue implements it.
+class HeldFrames {
+public:
+    virtual ~HeldFrames() = default;
+    /// Moves the times in all packets that wait, the ones being written too, so that they begin there (microseconds): a
+    /// stream that goes on in a file goes on in its time. False when they are lost.
+    virtual bool continueAt(std::int64_t time) = 0;
+};
+
+/// What the queue hands over at once: the packets of one or more frames, the first one a key picture as a rule.
+struct RecordBlock {
+    Bytes packets;
+    std::int64_t time = 0;  // of the first frame, microseconds
+    int seconds = 0;        // how long it lasts
+    bool isVideo = true;
+    bool isKey = false;
+    bool startsFile = false;  // it doesn't go on where the last one ended
+    int timeZone = 0, daylightSaving = 0;
+    int width = 0, height = 0, encoderType = 255;
+    AlarmMarks alarms;
+};
+
+/// Stores what one camera sends, in as many files as it takes. One thread writes; `close` may come from another.
+class RecordStorage {
+public:
+    RecordStorage(RecordDirectories& directories, HeldFrames& held) : directories_(directories), held_(held) {}
+    ~RecordStorage() { close(); }
+
+    /// Colons in the address become hyphens, as in the names of files.
+    int open(const RecordSource& source, bool isBackup);
+    /// 0 or a record code. -762: the block can't be stored and is to be forgotten; with others it may be tried again.
+    int write(const RecordBlock& block);
+    void close();
+
+    /// What is written from now on is evidence: no clean-up deletes it.
+    void setLocked(bool locked) { isLocked_ = locked; }
+    std::int64_t lastVideoSecond() const { return lastVideoSecond_; }
+
+private:
+    int store(const RecordBlock& block);
+    int startFile(const RecordBlock& block);
+    bool markDay();
+
+    RecordDirectories& directories_;
+    HeldFrames& held_;
+    std::mutex mutex_;
+    RecordSource source_;
+    bool isOpen_ = false;
+    bool isBackup_ = false;
+    bool needsFile_ = true;    // and only a key picture may begin it
+    bool mayContinue_ = true;  // the last file, when it is the first one since the storage was opened
+    std::shared_ptr<RecordDirectory> directory_;
+    std::unique_ptr<RecordWriter> writer_;
+    std::string markedDay_;
+    std::atomic<bool> isLocked_{false};
+    std::atomic<std::int64_t> lastVideoSecond_{0};
+};
+
+}  // namespace vexcore
