@@ -41,6 +41,14 @@ bool isBelowMissingMount(const std::string& path) {
     return false;
 }
 
+std::string mountPlace(const std::string& path) {
+    std::string longest = "/";
+    for (const std::string& place : placesIn("/proc/self/mounts")) {
+        if (place.size() > longest.size() && liesIn(path, place)) longest = place;
+    }
+    return longest;
+}
+
 bool isReadOnly(const std::string& path) {
     if (!DiskFault::allows(path, DiskFault::Writes)) return true;
     struct statvfs state;

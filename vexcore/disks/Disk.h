@@ -24,7 +24,7 @@ enum class FileUse {
     Alone,   // reads it while nobody plays or records it, and keeps them out
 };
 
-/// A file on some disk. Failures that concern the whole disk change the disk's state.
+/// A file on some disk, which has to live as long. Failures that concern the whole disk change the disk's state.
 class DiskFile {
 public:
     virtual ~DiskFile() = default;

@@ -12,7 +12,6 @@ std::shared_ptr<Disk> makeDisk(DiskKind kind, const std::string& root) {
     if (root.empty()) return nullptr;  // files would land in the system's own top folder
     switch (kind) {
         case DiskKind::Local:
-        case DiskKind::External:
             return std::make_shared<LocalDisk>(root);
         default:
             return nullptr;
@@ -20,6 +19,8 @@ std::shared_ptr<Disk> makeDisk(DiskKind kind, const std::string& root) {
 }
 
 }  // namespace
+
+std::string findRoot(DiskKind kind, const std::string& diskName) { return kind == DiskKind::Local ? diskName : ""; }
 
 std::shared_ptr<Disk> findDisk(DiskKind kind, const std::string& root) {
     static std::mutex mutex;

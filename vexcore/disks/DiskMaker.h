@@ -7,7 +7,10 @@
 
 namespace vexcore {
 
-/// The disk that an application names, the same one for everybody who names it so. Null for a kind that nothing can be
+/// Where the folder lies that an application names; empty when nothing can lie there.
+std::string findRoot(DiskKind kind, const std::string& diskName);
+
+/// The disk that has this root, the same one for everybody who asks. Null for a kind that nothing can be
 /// recorded on.
 std::shared_ptr<Disk> findDisk(DiskKind kind, const std::string& root);
 

@@ -3,13 +3,17 @@
 #include <cerrno>
 
 #include "base/log/DebugPrinter.h"
+#include "platform/Clock.h"
 #include "platform/Mounts.h"
+#include "vexcore/disks/MountMemory.h"
 
 namespace vexcore {
 
 using quenor::File;
 
 namespace {
+
+constexpr std::int64_t Patience = 10'000'000;
 
 class LocalFile : public DiskFile {
 public:
@@ -52,12 +56,20 @@ bool LocalDisk::judge(bool done) {
     return false;
 }
 
+Disk::State LocalDisk::state() const {
+    const std::int64_t since = lookingSince_;
+    return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
+}
+
 Disk::State LocalDisk::check() {
+    lookingSince_ = quenor::Clock::steady();
     quenor::FileState root;
     const bool there = quenor::readFileState(this->root(), root) && root.isFolder &&
-                       !quenor::isBelowMissingMount(this->root()) && !quenor::isReadOnly(this->root());
+                       !quenor::isBelowMissingMount(this->root()) && !quenor::isReadOnly(this->root()) &&
+                       (disk_ != 0 || isWhereItWas(this->root()));
     if (there && disk_ == 0) disk_ = root.disk;
     state_ = there && root.disk == disk_ ? Usable : Failed;
+    lookingSince_ = 0;
     return state_;
 }
 

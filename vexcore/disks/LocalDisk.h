@@ -11,7 +11,8 @@ class LocalDisk : public Disk {
 public:
     explicit LocalDisk(std::string root) : Disk(std::move(root)) {}
 
-    State state() const override { return state_; }
+    /// Failed too while a look at it takes too long.
+    State state() const override;
     /// Failed too when another disk lies at that place than before, or none where one should be: what was recorded
     /// there would fill the system's own disk.
     State check() override;
@@ -34,6 +35,7 @@ private:
     bool isFree(const std::string& path, quenor::File& file);
 
     std::atomic<State> state_{Unknown};
+    std::atomic<std::int64_t> lookingSince_{0};  // 0 when nobody looks
     std::atomic<std::uint64_t> disk_{0};  // which one it was when it was usable first
 };
 

@@ -4,6 +4,8 @@
 
 #include <atomic>
 
+#include "base/Settings.h"
+#include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "tests/OwnNamespace.h"
 #include "tests/TempFolder.h"
@@ -67,6 +69,16 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     EXPECT_EQ(disk.check(), Disk::Usable);
     EXPECT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", "/tmp/vex-mount/disk"}), 0);
     EXPECT_EQ(disk.check(), Disk::Failed);
+
+    // One that no table names is known from an earlier start.
+    quenor::Settings::instance().programFolder = "/tmp/vex-mount";
+    const std::string other = "/tmp/vex-mount/other";
+    EXPECT_EQ(quenor::runProgram("mkdir", {other, other + "/records"}), 0);
+    EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", other}), 0);
+    EXPECT_EQ(quenor::runProgram("mkdir", {other + "/records"}), 0);
+    EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Usable);
+    EXPECT_EQ(quenor::runProgram("umount", {other}), 0);
+    EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Failed);
 }
 
 TEST(DiskWorkers, DoNotWaitForADiskThatHangs) {
@@ -84,6 +96,9 @@ TEST(DiskWorkers, DoNotWaitForADiskThatHangs) {
             done = true;
         });
         stuck.awaitCall();
+        EXPECT_NE(disk->state(), Disk::Failed);
+        quenor::ClockShift().advance(11'000'000);
+        EXPECT_EQ(disk->state(), Disk::Failed);  // nobody else should begin to wait for it
         workers.retire(worker);
         EXPECT_FALSE(done);
     }
