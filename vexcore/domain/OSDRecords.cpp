@@ -2,6 +2,7 @@
 #include "base/text/Numbers.h"
 #include "dictionary/engine/BinaryForm.h"
 #include "dictionary/engine/XmlForm.h"
+#include "vexcore/VideoOSDFont.h"
 #include "vexcore/VideoOSDInfo.h"
 #include "vexcore/VideoOSDInfoEx.h"
 #include "vexcore/domain/FindRecord.h"
@@ -55,6 +56,30 @@ bool VideoOSDInfoEx::fromXml(quenor::XmlElement element) {
     std::vector<OSDInfoEx> list;
     if (items && !quenor::readXmlList(items, quenor::listAccess<OSDInfoEx>, OSDInfoEx::form, &list)) return false;
     return setOSDInfoList(list);
+}
+
+void VideoOSDFont::setFontColorRGB(int red, int green, int blue, int alpha, int red1, int green1, int blue1,
+                                   int alpha1) {
+    Red_ = red;
+    Green_ = green;
+    Blue_ = blue;
+    Alpha_ = alpha;
+    Red1_ = red1;
+    Green1_ = green1;
+    Blue1_ = blue1;
+    Alpha1_ = alpha1;
+}
+
+void VideoOSDFont::getFontColorRGB(int& red, int& green, int& blue, int& alpha, int& red1, int& green1, int& blue1,
+                                   int& alpha1) const {
+    red = Red_;
+    green = Green_;
+    blue = Blue_;
+    alpha = Alpha_;
+    red1 = Red1_;
+    green1 = Green1_;
+    blue1 = Blue1_;
+    alpha1 = Alpha1_;
 }
 
 }  // namespace vexcore
