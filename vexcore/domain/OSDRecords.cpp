@@ -1,3 +1,5 @@
+#include <tuple>
+
 #include "base/text/CharSet.h"
 #include "base/text/Numbers.h"
 #include "dictionary/engine/BinaryForm.h"
@@ -60,26 +62,14 @@ bool VideoOSDInfoEx::fromXml(quenor::XmlElement element) {
 
 void VideoOSDFont::setFontColorRGB(int red, int green, int blue, int alpha, int red1, int green1, int blue1,
                                    int alpha1) {
-    Red_ = red;
-    Green_ = green;
-    Blue_ = blue;
-    Alpha_ = alpha;
-    Red1_ = red1;
-    Green1_ = green1;
-    Blue1_ = blue1;
-    Alpha1_ = alpha1;
+    std::tie(Red_, Green_, Blue_, Alpha_, Red1_, Green1_, Blue1_, Alpha1_) =
+        std::tie(red, green, blue, alpha, red1, green1, blue1, alpha1);
 }
 
 void VideoOSDFont::getFontColorRGB(int& red, int& green, int& blue, int& alpha, int& red1, int& green1, int& blue1,
                                    int& alpha1) const {
-    red = Red_;
-    green = Green_;
-    blue = Blue_;
-    alpha = Alpha_;
-    red1 = Red1_;
-    green1 = Green1_;
-    blue1 = Blue1_;
-    alpha1 = Alpha1_;
+    std::tie(red, green, blue, alpha, red1, green1, blue1, alpha1) =
+        std::tie(Red_, Green_, Blue_, Alpha_, Red1_, Green1_, Blue1_, Alpha1_);
 }
 
 }  // namespace vexcore
