@@ -14,7 +14,7 @@ public:
     AVData& operator=(const AVData& other);
 
     /// Makes room for copyData. False while there are data.
-    bool alloc(unsigned size);
+    bool alloc(unsigned size) { return bytes_.alloc(size); }
     void free() { bytes_.free(); }
     unsigned getBufferSize() const { return static_cast<unsigned>(bytes_.capacity()); }
 

@@ -27,4 +27,7 @@ struct tagAVFrameData {
     std::int32_t DaylightSavingTime = 0;
 };
 
+/// Gets a frame, which is valid during the call, between the two values that were given with it. The result isn't used.
+using UnpackageCallBack = long (*)(long value, tagAVFrameData* frame, void* user);
+
 }  // namespace vexcore::VEXC_STRUCT

@@ -51,6 +51,16 @@ TEST(Exports, AreWhatApplicationsMeet) {
         "vexcore::FrameBytes",
         "vexcore::MPEG_TS::MPEG_TS_Packager",
         "vexcore::MPEG_TS::MPEG_TS_Unpackager",
+        "vexcore::AMRCodec",
+        "vexcore::G711_ALAW_Codec",
+        "vexcore::G711_ULAW_Codec",
+        "vexcore::G7231Codec",
+        "vexcore::IAudioCodec",
+        "vexcore::QNAVFrameHead",
+        "vexcore::TSUnpackager",
+        "vexcore::PSUnpackager",
+        "vexcore::PSUnpackagerV2",
+        "vexcore::PSUnpackagerV3",
     };
     for (const auto& file : std::filesystem::directory_iterator(PRODUCED_HEADERS)) {
         if (file.path().extension() == ".h") wanted.push_back("vexcore::" + file.path().stem().string());

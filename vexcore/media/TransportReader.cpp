@@ -53,6 +53,18 @@ bool TransportReader::read(Bytes& input, TransportFrame& frame) {
     }
 }
 
+void TransportReader::restart() {
+    position_ += held_.size();
+    held_.clear();
+    tables_.reset();
+    lost_ = collecting_ = ended_ = false;
+}
+
+std::uint64_t TransportReader::unfinished() const {
+    const std::uint64_t begin = collecting_ ? frame_.begin : tables_.value_or(position_);
+    return position_ + held_.size() - begin;
+}
+
 /// Goes through whole packets up to the end of a frame, or to where no packet begins; tells how far it came.
 std::size_t TransportReader::walk(Bytes packets) {
     std::size_t at = 0;

@@ -42,6 +42,11 @@ public:
     /// reader keeps what it needs of it.
     bool read(Bytes& input, TransportFrame& frame);
 
+    /// Forgets what isn't out yet: what comes next doesn't continue it. The tables stay.
+    void restart();
+    /// How many bytes at the end of the input belong to a frame that isn't out yet.
+    std::uint64_t unfinished() const;
+
     /// Room for frames of that size from the start; they may be larger.
     void reserve(std::size_t size) { unit_.reserve(size); }
     std::size_t capacity() const { return unit_.capacity(); }

@@ -1,0 +1,194 @@
+#include "vexcore/media/PSPacketParser.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/vexcore/media/Clips.h"
+#include "vexcore/AVData.h"
+#include "vexcore/media/PSPacker.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Start = 1'700'000'000'000'000;
+
+struct Read {
+    std::vector<FrameMark> frames;
+    std::string packets;
+};
+
+/// The frames of one kind, their times in microseconds, and the packets of all.
+Read read(const std::string& stream, std::size_t pieceSize, bool video = true) {
+    Read all;
+    PSPacketParser parser;
+    ProgramFrame frame;
+    const auto keep = [&] {
+        all.packets.append(frame.packets.begin(), frame.packets.end());
+        if ((frame.streamId >= 0xE0) != video) return;
+        all.frames.push_back({frame.time, frame.bytes.size(), frame.key, adler32(frame.bytes)});
+    };
+    forEachPiece(stream, pieceSize, [&](Bytes piece) {
+        while (parser.read(piece, frame)) keep();
+    });
+    while (parser.finish(frame)) keep();
+    return all;
+}
+
+std::string pack(PSPacker& packer, const AVData& frame) {
+    std::string out(static_cast<std::size_t>(frame.getDataLength()) + 1000, '\0');
+    int written = 0;
+    EXPECT_EQ(packer.pack(frame, out.data(), static_cast<int>(out.size()), written), 0);
+    out.resize(static_cast<std::size_t>(written));
+    return out;
+}
+
+void fill(AVData& frame, int type, int frameType, const std::string& bytes, int number) {
+    frame.setESStreamType(type);
+    frame.setFrameType(frameType);
+    frame.setTimeStamp(Start + number * 40'000);
+    frame.setFrameRate(25);
+    frame.setBitRate(4000);
+    frame.setData(bytes.data(), static_cast<int>(bytes.size()));
+}
+
+}  // namespace
+
+TEST(PSPacketParser, TakesTheFramesOutOfForeignStreams) {
+    const TempFolder folder;
+    ffmpeg(clip("-f vob '" + folder / "ffmpeg.mpg" + "'"));
+    writeFile(folder / "gstreamer.mpg", readFile(TEST_FOLDER "/vexcore/media/gstreamer.mpg"));
+    for (const char* name : {"ffmpeg.mpg", "gstreamer.mpg"}) {
+        std::vector<FrameMark> expected = probe(folder / name, "v");
+        ASSERT_GE(expected.size(), 20u);
+        const std::string stream = readFile(folder / name);
+        for (const std::size_t size : {std::size_t{1}, std::size_t{2048}, std::size_t{0}, stream.size()}) {
+            std::vector<FrameMark> frames = read(stream, size).frames;
+            ASSERT_EQ(frames.size(), expected.size()) << name << " in pieces of " << size;
+            for (std::size_t i = 0; i < frames.size(); ++i) {
+                frames[i].time = expected[i].time;  // not every frame has one there
+                EXPECT_EQ(frames[i], expected[i]) << name << " in pieces of " << size << ", frame " << i;
+            }
+        }
+    }
+}
+
+TEST(PSPacketParser, TakesWhatWePackedAtOnce) {
+    PSPacker packer;
+    std::string large(150'000, 'x'), full(PSPacker::LongestPayload, 'f');
+    const std::string small = "small", sound = "sound";
+    std::string stream;
+    std::vector<std::size_t> sizes;
+    const struct {
+        int type, frameType;
+        const std::string& bytes;
+    } frames[] = {
+        {AVData::Audio, 0, sound}, {AVData::Video, AVData::PFrame, small}, {AVData::Video, AVData::IFrame, large},
+        {AVData::Audio, 0, sound}, {AVData::Video, AVData::PFrame, full},  {AVData::Video, AVData::PFrame, small},
+    };
+    PSPacketParser parser;
+    ProgramFrame frame;
+    int number = 0;
+    for (const auto& each : frames) {
+        AVData data;
+        fill(data, each.type, each.frameType, each.bytes, number++);
+        const std::string packed = pack(packer, data);
+        Bytes input = bytesOf(packed.data(), packed.size());
+        while (parser.read(input, frame)) {
+            sizes.push_back(frame.bytes.size());
+            if (frame.bytes.size() != each.bytes.size()) continue;
+            EXPECT_EQ(std::string(frame.packets.begin(), frame.packets.end()), packed);
+            EXPECT_EQ(frame.time, data.getTimeStamp());
+            EXPECT_EQ(frame.bitRate, 4000u);
+            EXPECT_EQ(frame.frameRate, 25);
+            EXPECT_EQ(frame.key, each.frameType == AVData::IFrame);
+        }
+    }
+    // The picture before the first key frame isn't packed; one that fills its packets waits for the next frame.
+    EXPECT_EQ(sizes, (std::vector<std::size_t>{5, 150'000, 5, PSPacker::LongestPayload, 5}));
+}
+
+TEST(PSPacketParser, GivesThePacketsAsTheyCame) {
+    const TempFolder folder;
+    ffmpeg(clip("-t 1 -f vob '" + folder / "ffmpeg.mpg" + "'"));
+    for (const std::string& path : {folder / "ffmpeg.mpg", std::string(TEST_FOLDER "/vexcore/media/gstreamer.mpg")}) {
+        const std::string stream = readFile(path), packets = read(stream, 0).packets;
+        EXPECT_GT(packets.size() + 3000, stream.size());
+        EXPECT_EQ(packets, stream.substr(0, packets.size()));
+    }
+}
+
+TEST(PSPacketParser, ReadsFramesThatAreDescribedByHand) {
+    const std::string pack("\0\0\1\xBA\x44\0\4\0\4\1\0\0\3\xF8", 14);
+    const std::string map("\0\0\1\xBC\0\2\0\0", 8), header("\0\0\1\xBB\0\2\0\0", 8);
+    const std::string timed(
+        "\0\0\1\xE0\0\x0A\x80\x80\5\x21\0\5\xBF\x21"
+        "ab",
+        16);  // 90,000 ticks
+    const std::string untimed("\0\0\1\xE0\0\5\x80\0\0cd", 11);
+    const struct {
+        std::string stream;
+        bool key;
+        std::int64_t time;
+        std::string bytes;
+    } cases[] = {
+        {"xyz" + pack + timed, false, 1'000'000, "ab"},
+        {pack + header + map + timed, true, 1'000'000, "ab"},
+        {pack + map + timed, true, 1'000'000, "ab"},
+        {pack + header + timed, true, 1'000'000, "ab"},
+        {pack + untimed, false, 0, "cd"},
+        {pack + timed + untimed, false, 1'000'000, "abcd"},
+        {pack + timed + pack + untimed, false, 1'000'000, "abcd"},
+    };
+    for (const auto& each : cases) {
+        PSPacketParser parser;
+        ProgramFrame frame;
+        Bytes input = bytesOf(each.stream.data(), each.stream.size());
+        ASSERT_FALSE(parser.read(input, frame)) << "more could follow";
+        ASSERT_TRUE(parser.finish(frame));
+        EXPECT_EQ(frame.key, each.key);
+        EXPECT_EQ(frame.time, each.time);
+        EXPECT_EQ(std::string(frame.bytes.begin(), frame.bytes.end()), each.bytes);
+    }
+}
+
+TEST(PSPacker, WritesWhatForeignPlayersRead) {
+    const TempFolder folder;
+    ffmpeg(clip("'" + folder / "source.ts" + "'"));
+    ffmpeg("-i '" + folder / "source.ts" + "' -map v -c copy -f vob '" + folder / "source.mpg" + "'");
+    PSPacker packer;
+    std::string packed;
+    PSPacketParser parser;
+    ProgramFrame frame;
+    const std::string source = readFile(folder / "source.mpg");
+    int number = 0;
+    for (Bytes input = bytesOf(source.data(), source.size()); parser.read(input, frame); ++number) {
+        AVData data;
+        frame.describe(data);
+        data.setTimeStamp(Start + number * 40'000);
+        packed += pack(packer, data);
+    }
+    writeFile(folder / "packed.mpg", packed);
+    std::vector<FrameMark> expected = probe(folder / "source.ts", "v");
+    expected.resize(static_cast<std::size_t>(number));
+    for (int i = 0; i < number; ++i) expected[static_cast<std::size_t>(i)].time = i * 3600;
+    EXPECT_EQ(probe(folder / "packed.mpg", "v"), expected);
+    ffmpeg("-xerror -i '" + folder / "packed.mpg" + "' -f null -");
+}
+
+TEST(PSPacker, RefusesWhatDoesNotFitBeforeItWrites) {
+    PSPacker packer;
+    const std::string bytes(70'000, 'x');
+    AVData frame;
+    fill(frame, AVData::Video, AVData::IFrame, bytes, 0);
+    std::string out(80'000, 'o');
+    int written = 7;
+    EXPECT_EQ(packer.pack(frame, nullptr, 80'000, written), -4);
+    const int exact = 70'000 + 14 + 24 + 31 + 9;
+    for (const int room : {69'999, 70'000, exact - 1}) EXPECT_EQ(packer.pack(frame, out.data(), room, written), -2);
+    EXPECT_EQ(written, 7);
+    EXPECT_EQ(out, std::string(80'000, 'o'));
+    EXPECT_EQ(packer.pack(frame, out.data(), exact, written), 0);
+    EXPECT_EQ(written, 7 + exact);
+    EXPECT_EQ(out[static_cast<std::size_t>(exact)], 'o');
+}
+
+}  // namespace vexcore

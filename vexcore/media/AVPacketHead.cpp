@@ -1,0 +1,33 @@
+#include "vexcore/media/AVPacketHead.h"
+
+#include "base/text/Buffer.h"
+#include "dictionary/engine/Bytes.h"
+
+namespace vexcore {
+
+int AVPacketHead::write(quenor::Buffer& out) const {
+    constexpr int NoRoom = -234;
+    quenor::ByteWriter head;
+    head.write(mark).write(version).write(reservedWord).write(packetNumber).write(channel).write(reservedValue);
+    head.write(reservedBytes).write(streamFormat).write(length);
+    return out.append(head.bytes().data(), static_cast<int>(Length)) ? 0 : NoRoom;
+}
+
+int AVPacketHead::read(Bytes bytes) {
+    constexpr int NoBytes = -4, TooShort = -231;
+    if (bytes.data() == nullptr) return NoBytes;
+    if (bytes.size() < Length) return TooShort;
+    quenor::ByteReader in({reinterpret_cast<const char*>(bytes.data()), Length});
+    const bool whole = in.read(mark) && in.read(version) && in.read(reservedWord) && in.read(packetNumber) &&
+                       in.read(channel) && in.read(reservedValue) && in.read(reservedBytes) && in.read(streamFormat) &&
+                       in.read(length);
+    return whole ? 0 : TooShort;
+}
+
+int AVPacketHead::read(const quenor::Buffer& in) {
+    static constexpr std::uint8_t None = 0;
+    return read(in.getLength() == 0 ? Bytes(&None, 0)
+                                    : bytesOf(in.getData(), static_cast<std::size_t>(in.getLength())));
+}
+
+}  // namespace vexcore

@@ -1,0 +1,54 @@
+#include "vexcore/media/MediaPacketReader.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "vexcore/AVData.h"
+#include "vexcore/media/AVFrameInfoHead.h"
+
+namespace vexcore {
+
+MediaPacketReader::MediaPacketReader(std::size_t room)
+    : bytes_(std::make_unique_for_overwrite<char[]>(std::max(room, AVPacketHead::Length))),
+      capacity_(std::max(room, AVPacketHead::Length)) {}
+
+std::span<char> MediaPacketReader::room() {
+    const std::size_t waiting = end_ - begin_;
+    if (wanted_ > capacity_) {
+        auto larger = std::make_unique_for_overwrite<char[]>(wanted_);
+        std::memcpy(larger.get(), bytes_.get() + begin_, waiting);
+        bytes_ = std::move(larger);
+        capacity_ = wanted_;
+    } else if (begin_ > 0) {
+        std::memmove(bytes_.get(), bytes_.get() + begin_, waiting);
+    }
+    begin_ = 0;
+    end_ = waiting;
+    return {bytes_.get() + end_, capacity_ - end_};
+}
+
+int MediaPacketReader::next(AVPacketHead& head, Bytes& body) {
+    const Bytes left = bytesOf(bytes_.get() + begin_, end_ - begin_);
+    if (left.size() < AVPacketHead::Length) return NotYet;
+    if (head.read(left) != 0 || head.mark != AVPacketHead::Mark || head.length > GrowingBytes::Limit) return Broken;
+    wanted_ = AVPacketHead::Length + head.length;
+    if (left.size() < wanted_) return NotYet;
+    body = left.subspan(AVPacketHead::Length, head.length);
+    begin_ += std::exchange(wanted_, 0);
+    return 0;
+}
+
+int MediaPacketReader::next(AVData& frame) {
+    AVPacketHead head;
+    Bytes body;
+    if (const int result = next(head, body)) return result;
+    AVFrameInfoHead info;
+    if (!info.read(body) || info.dataLength > body.size() - AVFrameInfoHead::Length) return Broken;
+    info.describe(frame);
+    frame.setData(reinterpret_cast<const char*>(body.data()) + AVFrameInfoHead::Length,
+                  static_cast<int>(info.dataLength));
+    return 0;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,218 @@
+#include "vexcore/media/PSPacketParser.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "vexcore/AVData.h"
+#include "vexcore/EncoderType.h"
+#include "vexcore/media/PSPacker.h"
+#include "vexcore/media/Section.h"
+
+namespace vexcore {
+
+namespace {
+
+constexpr unsigned EndCode = 0xB9, PackHeader = 0xBA, SystemHeader = 0xBB, StreamMap = 0xBC;
+constexpr std::size_t PackLength = 14, OldPackLength = 12;
+constexpr std::size_t MostStreams = 8;
+constexpr std::size_t Portion = 64 << 10;  // what is taken at once, so that little moves when a frame leaves
+
+bool isMedia(unsigned code) { return code >= 0xC0 && code <= 0xEF; }
+
+/// How long the packet is that begins here; 0 while too little of it has come.
+std::size_t lengthOf(Bytes left, unsigned code) {
+    if (code == EndCode) return 4;
+    if (code != PackHeader) return left.size() < 6 ? 0 : 6u + readWord(left, 4);
+    if (left.size() < PackLength) return 0;
+    return (left[4] & 0xC0) == 0x40 ? PackLength + (left[13] & 7) : OldPackLength;
+}
+
+std::uint64_t readNumber(Bytes bytes) {
+    std::uint64_t value = 0;
+    for (const std::uint8_t byte : bytes) value = value << 8 | byte;
+    return value;
+}
+
+}  // namespace
+
+void ProgramFrame::describe(AVData& out) const {
+    const bool video = streamId >= 0xE0;
+    out.setStreamFormat(AVData::ElementaryStream);
+    out.setESStreamType(video ? AVData::Video : AVData::Audio);
+    out.setEncoderType(video ? EncoderType::H264 : EncoderType::G711A);
+    out.setFrameType(!video ? 0 : key ? AVData::IFrame : AVData::PFrame);
+    out.setTimeStamp(time);
+    out.setBitRate(static_cast<int>(bitRate));
+    out.setFrameRate(frameRate);
+    out.setData(reinterpret_cast<const char*>(bytes.data()), static_cast<int>(bytes.size()));
+}
+
+bool PSPacketParser::read(Bytes& input, ProgramFrame& frame) {
+    dropGiven();
+    while (!parse(frame)) {
+        if (input.empty()) return false;
+        const Bytes portion = input.first(std::min(input.size(), Portion));
+        if (!input_.append(portion)) {
+            dropAll();
+            continue;
+        }
+        input = input.subspan(portion.size());
+    }
+    return true;
+}
+
+bool PSPacketParser::finish(ProgramFrame& frame) {
+    dropGiven();
+    if (parse(frame)) return true;
+    const Bytes cut = input_.bytes().subspan(at_);
+    for (Stream& stream : streams_) {
+        const bool whole = cut.size() < 4 || cut[3] != stream.id;
+        if (stream.collecting && whole && give(stream, stream.bytes.size(), frame)) {
+            stream.collecting = false;
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Goes on in what has come, up to the end of a frame.
+bool PSPacketParser::parse(ProgramFrame& frame) {
+    while (!givePicture(frame)) {
+        const Bytes left = input_.bytes().subspan(at_);
+        if (left.size() < 4) return false;
+        const unsigned code = PesHeader::isStart(left) ? left[3] : 0;
+        if (code < EndCode) {
+            if (!findStart()) return false;
+            continue;
+        }
+        const std::size_t length = lengthOf(left, code);
+        if (length == 0 || length > left.size()) return false;
+        if (!isMedia(code)) {
+            described_ = described_ || code == SystemHeader || code == StreamMap;
+            at_ += length;
+        } else if (takeMedia(left.first(length), frame)) {
+            return true;
+        }
+    }
+    return true;
+}
+
+/// No packet begins where one should: what was begun is lost, and the next packet is looked for.
+bool PSPacketParser::findStart() {
+    for (Stream& stream : streams_) stream.collecting = false;
+    const Bytes all = input_.bytes();
+    std::size_t place = at_;
+    for (; place + 4 <= all.size(); ++place) {
+        const Bytes code = all.subspan(place, 4);
+        if (PesHeader::isStart(code) && (code[3] == PackHeader || (code[3] & 0xE0) == 0xC0)) break;
+    }
+    input_.consume(place);
+    position_ += place;
+    at_ = media_ = 0;
+    return input_.size() >= 4;
+}
+
+PSPacketParser::Stream* PSPacketParser::find(std::uint8_t id) {
+    for (Stream& stream : streams_) {
+        if (stream.id == id) return &stream;
+    }
+    if (streams_.size() == MostStreams) return nullptr;
+    streams_.emplace_back().id = id;
+    return &streams_.back();
+}
+
+/// True when the packet ends a frame. If it also begins the next one it comes again.
+bool PSPacketParser::takeMedia(Bytes packet, ProgramFrame& frame) {
+    PesHeader header;
+    Stream* stream = find(packet[3]);
+    const bool readable = packet.size() > 6 && (packet[6] & 0xC0) == 0x80 && PesHeader::parse(packet, header);
+    if (stream == nullptr || !readable) {
+        at_ += packet.size();
+        return false;
+    }
+    const Bytes payload = packet.subspan(header.length);
+    if (!stream->collecting || (header.presentation && !stream->pictures)) {
+        for (Stream& each : streams_) {
+            if (!each.collecting || each.pictures || !(each.own || &each == stream)) continue;
+            each.collecting = false;
+            return give(each, each.bytes.size(), frame);
+        }
+        begin(*stream, header, payload);
+    } else if (header.presentation) {
+        stream->nextTime = ticksToMicroseconds(static_cast<std::int64_t>(*header.presentation));
+        stream->nextFrom = stream->bytes.size();
+    }
+    described_ = false;
+    at_ += packet.size();
+    media_ = at_;
+    if (!stream->bytes.append(payload)) stream->collecting = false;
+    if (!stream->collecting || !stream->own || payload.size() == PSPacker::LongestPayload) return false;
+    stream->collecting = false;
+    return give(*stream, stream->bytes.size(), frame);
+}
+
+void PSPacketParser::begin(Stream& stream, const PesHeader& header, Bytes payload) {
+    stream.frame = ProgramFrame();
+    stream.frame.streamId = stream.id;
+    stream.frame.key = described_;
+    stream.frame.begin = position_;
+    stream.bytes.clear();
+    stream.units.restart();
+    stream.collecting = true;
+    stream.own = header.privateData.size() == 16;
+    stream.pictures = !stream.own && header.isVideo() && (stream.pictures || AccessUnits::occurIn(payload));
+    if (stream.own) {
+        stream.frame.time = static_cast<std::int64_t>(readNumber(header.privateData.first(8)));
+        stream.frame.bitRate = static_cast<std::uint32_t>(readNumber(header.privateData.subspan(8, 4)));
+        stream.frame.frameRate = header.privateData[12];
+    } else {
+        stream.frame.time = ticksToMicroseconds(static_cast<std::int64_t>(header.presentation.value_or(0)));
+    }
+}
+
+/// Gives a picture behind which the next one begins.
+bool PSPacketParser::givePicture(ProgramFrame& frame) {
+    for (Stream& stream : streams_) {
+        if (!stream.collecting || !stream.pictures) continue;
+        const std::optional<std::size_t> next = stream.units.findNext(stream.bytes.bytes());
+        if (!next) continue;
+        stream.frame.key = stream.units.isKey();
+        give(stream, *next, frame);
+        const bool timed = stream.nextTime != 0 && stream.nextFrom <= *next;
+        stream.frame.time = timed ? std::exchange(stream.nextTime, 0) : 0;
+        stream.frame.begin = position_ + media_;
+        stream.nextFrom -= std::min(stream.nextFrom, *next);
+        return true;
+    }
+    return false;
+}
+
+bool PSPacketParser::give(Stream& stream, std::size_t length, ProgramFrame& frame) {
+    frame = stream.frame;
+    frame.bytes = stream.bytes.bytes().first(length);
+    frame.packets = input_.bytes().first(media_);
+    given_ = &stream;
+    givenBytes_ = length;
+    return true;
+}
+
+void PSPacketParser::dropGiven() {
+    if (given_ == nullptr) return;
+    given_->bytes.consume(givenBytes_);
+    given_->units.restart();
+    given_ = nullptr;
+    input_.consume(media_);
+    position_ += media_;
+    at_ -= media_;
+    media_ = 0;
+}
+
+/// More came than any frame holds.
+void PSPacketParser::dropAll() {
+    position_ += input_.size();
+    input_.clear();
+    at_ = media_ = 0;
+    for (Stream& stream : streams_) stream.collecting = false;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,52 @@
+#include "vexcore/media/TSDataQueue.h"
+
+#include <utility>
+
+namespace vexcore {
+
+bool TSDataQueue::push(Bytes piece) {
+    const std::lock_guard guard(mutex_);
+    if (queued_.size() >= Slots) return false;
+    Slot slot;
+    if (!unused_.empty()) {
+        slot = std::move(unused_.back());
+        unused_.pop_back();
+    }
+    slot.assign(piece.begin(), piece.end());
+    queued_.push_back(std::move(slot));
+    changed_.notify_one();
+    return true;
+}
+
+std::optional<Bytes> TSDataQueue::front() {
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [this] { return closed_ || !queued_.empty(); });
+    if (closed_) return std::nullopt;
+    return Bytes(queued_.front());
+}
+
+void TSDataQueue::pop() {
+    const std::lock_guard guard(mutex_);
+    if (queued_.empty()) return;
+    unused_.push_back(std::move(queued_.front()));
+    queued_.pop_front();
+}
+
+void TSDataQueue::close() {
+    const std::lock_guard guard(mutex_);
+    closed_ = true;
+    changed_.notify_all();
+}
+
+void TSDataQueue::open() {
+    const std::lock_guard guard(mutex_);
+    closed_ = false;
+}
+
+void TSDataQueue::clear() {
+    const std::lock_guard guard(mutex_);
+    queued_.clear();
+    unused_.clear();
+}
+
+}  // namespace vexcore

@@ -1,0 +1,63 @@
+#include "vexcore/media/UnpackWorker.h"
+
+#include <utility>
+
+#include "platform/Thread.h"
+
+namespace vexcore {
+
+UnpackWorker::UnpackWorker(const std::string& name, std::function<void()> begin, Read read)
+    : begin_(std::move(begin)),
+      read_(std::move(read)),
+      thread_(quenor::function<int>(&UnpackWorker::step, this), name) {}
+
+UnpackWorker::~UnpackWorker() { stop(); }
+
+bool UnpackWorker::start() {
+    if (!stopped_) return true;
+    thread_.stop();  // one that was stopped by its own callback
+    begin_();
+    queue_.open();
+    stopped_ = false;
+    if (thread_.start()) return true;
+    stopped_ = true;
+    return false;
+}
+
+void UnpackWorker::stop() {
+    stopped_ = true;
+    queue_.close();
+    if (thread_.isRunning() && thread_.getThreadId() == quenor::Thread::currentId()) return;
+    thread_.stop();
+    queue_.clear();
+}
+
+int UnpackWorker::input(const char* data, unsigned length) {
+    constexpr int NoData = -4, Full = -13;
+    if (data == nullptr) return NoData;
+    return queue_.push(bytesOf(data, length)) ? 0 : Full;
+}
+
+int UnpackWorker::step() {
+    const std::optional<Bytes> piece = queue_.front();
+    if (!piece) return -1;
+    read_(*piece);
+    queue_.pop();
+    return 0;
+}
+
+void UnpackWorker::setCallBack(long value, VEXC_STRUCT::UnpackageCallBack function, void* user) {
+    const std::lock_guard guard(callBackMutex_);
+    callBack_ = {value, function, user};
+}
+
+void UnpackWorker::deliver(VEXC_STRUCT::tagAVFrameData& frame) {
+    CallBack callBack;
+    {
+        const std::lock_guard guard(callBackMutex_);
+        callBack = callBack_;
+    }
+    if (callBack.function != nullptr && !stopped_) callBack.function(callBack.value, &frame, callBack.user);
+}
+
+}  // namespace vexcore
