@@ -31,27 +31,27 @@ int ESToTSPackager::pidOf(const AVDataEX& frame) const {
 }
 
 int ESToTSPackager::getPackedLength(const AVDataEX* frame) {
-    return packager_.countPackets(pidOf(*frame), frame) * Packet;
+    return frame == nullptr ? 0 : packager_.countPackets(pidOf(*frame), frame) * Packet;
 }
 int ESToTSPackager::getPackedLength(const AVData* frame) {
-    return packager_.countPackets(pidOf(*frame), frame) * Packet;
+    return frame == nullptr ? 0 : packager_.countPackets(pidOf(*frame), frame) * Packet;
 }
 
 template <typename Frame>
-int ESToTSPackager::package(int pid, const Frame& frame, unsigned char* out, int outSize) {
-    const int length = getPackedLength(&frame);
+int ESToTSPackager::package(const Frame* frame, unsigned char* out, int outSize) {
+    const int length = getPackedLength(frame);
     if (length == 0 || length > outSize) return 0;
     Frame packed;
-    packed = frame;
-    packed.setTimeStamp(frame.getTimeStamp() / 100 * 9);
-    return packager_.EStoTS_Packet(pid, out, &packed) * Packet;
+    packed = *frame;
+    packed.setTimeStamp(frame->getTimeStamp() / 100 * 9);
+    return packager_.EStoTS_Packet(pidOf(*frame), out, &packed) * Packet;
 }
 
 int ESToTSPackager::packageAVDataEX(const AVDataEX* frame, unsigned char* out, int outSize) {
-    return package(pidOf(*frame), *frame, out, outSize);
+    return package(frame, out, outSize);
 }
 int ESToTSPackager::packageAVData(const AVData* frame, unsigned char* out, int outSize) {
-    return package(pidOf(*frame), *frame, out, outSize);
+    return package(frame, out, outSize);
 }
 
 }  // namespace vexcore

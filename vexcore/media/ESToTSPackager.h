@@ -24,7 +24,7 @@ public:
 
 private:
     template <typename Frame>
-    int package(int pid, const Frame& frame, unsigned char* out, int outSize);
+    int package(const Frame* frame, unsigned char* out, int outSize);
     int pidOf(const AVData& frame) const;
     int pidOf(const AVDataEX& frame) const;
 

@@ -4,14 +4,11 @@ namespace vexcore {
 
 namespace {
 
-constexpr std::size_t FrameRoom = 6000 * PacketSize;
 constexpr std::size_t ShortestInput = 2 * PacketSize;
 
 Bytes wholePackets(Bytes data) { return data.first(data.size() / PacketSize * PacketSize); }
 
 }  // namespace
-
-TSFrameReader::TSFrameReader() { reader_.reserve(FrameRoom); }
 
 void TSFrameReader::reset() {
     IFrameReader::reset();

@@ -10,8 +10,6 @@ namespace vexcore {
 /// is dropped, so other streams have no frames here.
 class TSFrameReader : public IFrameReader {
 public:
-    TSFrameReader();
-
     /// In pieces whatever their size, for whoever wants each frame once: takes what it uses off the input. The frame's
     /// bytes are valid until the next call.
     bool take(Bytes& input, AVData& frame) { return take(input, frame, FrameClock::Gaps::Closed); }

@@ -72,11 +72,26 @@ std::size_t TransportReader::walk(Bytes packets) {
         const std::uint8_t* bytes = packets.data() + at;
         lost_ = bytes[0] != SyncByte;
         if (lost_) break;
+        if (takePlain(bytes)) {
+            position_ += PacketSize;
+            continue;
+        }
         TransportPacket packet;
         if (TransportPacket::parse(bytes, packet) && !take(packet)) break;
         position_ += PacketSize;
     }
     return at;
+}
+
+/// Nearly every packet holds the next bytes of the present frame and nothing else. False for any other one.
+bool TransportReader::takePlain(const std::uint8_t* bytes) {
+    const std::uint8_t next = (counter_ + 1) & 0x0F;
+    const bool own = (bytes[1] & 0xDF) == frame_.pid >> 8 && bytes[2] == (frame_.pid & 0xFF);
+    if (!collecting_ || !own || bytes[3] != (0x10 | next)) return false;
+    if (!unit_.append({bytes + 4, PacketSize - 4})) return false;
+    counter_ = next;
+    lastPayload_ = PacketSize - 4;
+    return true;
 }
 
 /// False when the packet ends the frame that is being put together; it then comes again.

@@ -8,5 +8,11 @@ int main() {
     const vexcore::SafePointer<vexcore::ErrorInfoHelper> errors(new vexcore::ErrorInfoHelper);
     const std::string text = errors->formatErrorInfo(-503);
     std::cout << "Version " << (version >> 16) << "." << (version & 0xFFFF) << ": " << text << "\n";
-    return version == 0x00010005 && text == "Device not open." ? 0 : 1;
+
+    // This codec comes with a module that has to be found.
+    const char sound[480] = {};
+    char frame[24];
+    int length = sizeof frame;
+    const bool codes = vexcore::G7231Codec().encode(sound, sizeof sound, frame, length) && length == sizeof frame;
+    return version == 0x00010005 && text == "Device not open." && codes ? 0 : 1;
 }

@@ -5,7 +5,7 @@
 
 #include "tests/vexcore/media/Clips.h"
 #include "tests/vexcore/media/OurStream.h"
-#include "vexcore/media/MediaPacketReader.h"
+#include "vexcore/media/KeyFrameGate.h"
 #include "vexcore/media/PSPacker.h"
 #include "vexcore/media/PSPacketParser.h"
 #include "vexcore/media/TSFrameReader.h"
@@ -76,6 +76,29 @@ TEST(DamagedStreams, FramesThatLieAboutTheirLengthAreDropped) {
     std::string numbers;
     while (reader.read(input, frame)) numbers += static_cast<char>(frame.bytes[0]);
     EXPECT_EQ(numbers, "ac");
+}
+
+TEST(DamagedStreams, TablesThatAnnounceMoreThanTheyHoldAreNotBelieved) {
+    std::string stream = ourStream();
+    ASSERT_EQ(stream[188 + 5], 2) << "the description of the program";
+    stream[188 + 6] = static_cast<char>(stream[188 + 6] | 0x0F);
+    const std::set<int> numbers = readOurs(stream);
+    EXPECT_EQ(numbers.size(), Frames - 1u - 10u);
+    EXPECT_EQ(*numbers.begin(), 10) << "the next description holds";
+}
+
+TEST(KeyFrameGate, OpensWithAKeyFrame) {
+    KeyFrameGate gate;
+    AVData picture, key;
+    picture.setESStreamType(AVData::Video);
+    picture.setFrameType(AVData::PFrame);
+    key.setESStreamType(AVData::Video);
+    key.setFrameType(AVData::IFrame);
+    EXPECT_FALSE(gate.lets(picture));
+    EXPECT_TRUE(gate.lets(key));
+    EXPECT_TRUE(gate.lets(picture));
+    gate.close();
+    EXPECT_FALSE(gate.lets(picture));
 }
 
 TEST(DamagedStreams, NoBytesDoHarm) {

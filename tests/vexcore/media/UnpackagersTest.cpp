@@ -106,7 +106,8 @@ TEST(PSUnpackager, CanBeStoppedByItsCallbackAndStartedAgain) {
     unpackager.setUnpackageCallBack(42, Stopper::stop, &stopper);
     for (std::size_t round = 1; round <= 2; ++round) {
         ASSERT_TRUE(unpackager.start());
-        const std::string packed = packProgram(0, true, "frame") + packProgram(1, true, "never seen");
+        std::string packed = packProgram(0, true, "frame");
+        packed += packProgram(1, true, "never seen");
         ASSERT_EQ(unpackager.inputPSData(packed.data(), static_cast<unsigned>(packed.size())), 0);
         EXPECT_EQ(stopper.received.wait(round), std::vector<std::string>(round, "frame"));
     }
@@ -145,7 +146,8 @@ TEST(PSUnpackagerV3, KeepsFramesUntilTheyAreTaken) {
     VEXC_STRUCT::tagAVFrameData frame;
     frame.Data = room;
     EXPECT_EQ(unpackager.getNextAVFrameData(&frame), -14);
-    const std::string packed = packProgram(0, true, "first") + packProgram(1, false, "second");
+    std::string packed = packProgram(0, true, "first");
+    packed += packProgram(1, false, "second");
     EXPECT_EQ(unpackager.inputPSData(packed.data(), 30), 0);
     EXPECT_EQ(unpackager.getNextAVFrameData(&frame), -14);
     EXPECT_EQ(unpackager.inputPSData(packed.data() + 30, static_cast<unsigned>(packed.size()) - 30), 0);
