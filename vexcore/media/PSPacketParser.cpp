@@ -67,10 +67,10 @@ bool PSPacketParser::finish(ProgramFrame& frame) {
     const Bytes cut = input_.bytes().subspan(at_);
     for (Stream& stream : streams_) {
         const bool whole = cut.size() < 4 || cut[3] != stream.id;
-        if (stream.collecting && whole && give(stream, stream.bytes.size(), frame)) {
-            stream.collecting = false;
-            return true;
-        }
+        if (!stream.collecting || !whole) continue;
+        stream.collecting = false;
+        if (stream.pictures) stream.frame.key = stream.units.isKey();
+        return give(stream, stream.bytes.size(), frame);
     }
     return false;
 }

@@ -14,15 +14,20 @@ bool TSDataQueue::push(Bytes piece) {
     }
     slot.assign(piece.begin(), piece.end());
     queued_.push_back(std::move(slot));
-    changed_.notify_one();
+    arrived_.wake();
     return true;
 }
 
 std::optional<Bytes> TSDataQueue::front() {
-    std::unique_lock lock(mutex_);
-    changed_.wait(lock, [this] { return closed_ || !queued_.empty(); });
-    if (closed_) return std::nullopt;
-    return Bytes(queued_.front());
+    constexpr std::int64_t Hour = 3'600'000'000;
+    while (true) {
+        {
+            const std::lock_guard guard(mutex_);
+            if (closed_) return std::nullopt;
+            if (!queued_.empty()) return Bytes(queued_.front());
+        }
+        arrived_.sleep(Hour);
+    }
 }
 
 void TSDataQueue::pop() {
@@ -35,7 +40,7 @@ void TSDataQueue::pop() {
 void TSDataQueue::close() {
     const std::lock_guard guard(mutex_);
     closed_ = true;
-    changed_.notify_all();
+    arrived_.wake();
 }
 
 void TSDataQueue::open() {

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <condition_variable>
 #include <deque>
 #include <mutex>
 #include <optional>
 #include <vector>
 
+#include "platform/ThreadWaker.h"
 #include "vexcore/media/Bytes.h"
 
 namespace vexcore {
@@ -31,7 +31,7 @@ private:
     using Slot = std::vector<std::uint8_t>;
 
     std::mutex mutex_;
-    std::condition_variable changed_;
+    quenor::ThreadWaker arrived_;
     std::deque<Slot> queued_;
     std::vector<Slot> unused_;
     bool closed_ = false;

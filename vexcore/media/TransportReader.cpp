@@ -25,22 +25,8 @@ bool TransportReader::read(Bytes& input, TransportFrame& frame) {
     while (true) {
         if (held_.empty() && !lost_) {
             input = input.subspan(walk(input));
-        } else {
-            const std::size_t wanted =
-                lost_ ? PacketSearchLength : (held_.size() + PacketSize - 1) / PacketSize * PacketSize;
-            const std::size_t taken = std::min(wanted - std::min(wanted, held_.size()), input.size());
-            held_.insert(held_.end(), input.begin(), input.begin() + static_cast<std::ptrdiff_t>(taken));
-            input = input.subspan(taken);
-            if (held_.size() < wanted) return false;
-            std::size_t used = 0;
-            if (lost_) {
-                const std::optional<std::size_t> place = findPackets(held_);
-                used = place.value_or(PacketSize);
-                position_ += used;
-                lost_ = !place;
-            }
-            if (!lost_) used += walk(Bytes(held_).subspan(used));
-            held_.erase(held_.begin(), held_.begin() + static_cast<std::ptrdiff_t>(used));
+        } else if (!walkHeld(input)) {
+            return false;
         }
         if (ended_) {
             ended_ = false;
@@ -51,6 +37,27 @@ bool TransportReader::read(Bytes& input, TransportFrame& frame) {
             return false;
         }
     }
+}
+
+/// Goes through what was held back, once enough of the input has come to it; false before.
+bool TransportReader::walkHeld(Bytes& input) {
+    const std::size_t packets = (held_.size() + PacketSize - 1) / PacketSize * PacketSize;
+    const std::size_t wanted = lost_ ? std::max(PacketSearchLength, held_.size()) : packets;
+    const Bytes taken = input.first(std::min(wanted - held_.size(), input.size()));
+    held_.insert(held_.end(), taken.begin(), taken.end());
+    input = input.subspan(taken.size());
+    if (held_.size() < wanted) return false;
+
+    std::size_t used = 0;
+    if (lost_) {
+        const std::optional<std::size_t> place = findPackets(held_);
+        used = place.value_or(PacketSize);
+        position_ += used;
+        lost_ = !place;
+    }
+    if (!lost_) used += walk(Bytes(held_).subspan(used));
+    held_.erase(held_.begin(), held_.begin() + static_cast<std::ptrdiff_t>(used));
+    return true;
 }
 
 void TransportReader::restart() {

@@ -58,6 +58,7 @@ public:
 
 private:
     std::size_t walk(Bytes packets);
+    bool walkHeld(Bytes& input);
     bool takePlain(const std::uint8_t* bytes);
     bool take(const TransportPacket& packet);
     void takeTable(const TransportPacket& packet);

@@ -42,6 +42,10 @@ int UnpackWorker::step() {
     const std::optional<Bytes> piece = queue_.front();
     if (!piece) return -1;
     read_(*piece);
+    if (stopped_) {  // perhaps by the callback
+        queue_.clear();
+        return -1;
+    }
     queue_.pop();
     return 0;
 }

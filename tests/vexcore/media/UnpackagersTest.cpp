@@ -105,10 +105,12 @@ TEST(PSUnpackager, CanBeStoppedByItsCallbackAndStartedAgain) {
     PSUnpackager& unpackager = stopper.unpackager;
     unpackager.setUnpackageCallBack(42, Stopper::stop, &stopper);
     for (std::size_t round = 1; round <= 2; ++round) {
-        ASSERT_TRUE(unpackager.start());
         std::string packed = packProgram(0, true, "frame");
         packed += packProgram(1, true, "never seen");
-        ASSERT_EQ(unpackager.inputPSData(packed.data(), static_cast<unsigned>(packed.size())), 0);
+        for (int i = 0; i < 2; ++i) {
+            ASSERT_EQ(unpackager.inputPSData(packed.data(), static_cast<unsigned>(packed.size())), 0);
+        }
+        ASSERT_TRUE(unpackager.start());
         EXPECT_EQ(stopper.received.wait(round), std::vector<std::string>(round, "frame"));
     }
 }
