@@ -76,8 +76,8 @@ def check_field(struct, field, by_name):
         refuse('has "times", which is for fractions')
     if 'counted' in field.words and field.kind != 'text':
         refuse('has "counted", which is for texts')
-    if 'inplace' in field.words and field.kind not in ('records', 'values'):
-        refuse('has "inplace", which is for lists')
+    if 'inplace' in field.words and field.kind not in ('record', 'records', 'values'):
+        refuse('has "inplace", which is for lists and structs')
 
 
 def check_places(struct, by_name):

@@ -1,0 +1,76 @@
+#include "vexcore/domain/AlarmEventXml.h"
+
+#include "base/text/Numbers.h"
+#include "base/text/Strings.h"
+#include "base/xml/XmlDocument.h"
+#include "dictionary/engine/XmlForm.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int usualInterval = 10;
+
+/// A sensor without an interval has the usual one.
+PIRAlarmEvent inOrder(PIRAlarmEvent event) {
+    if (event.getAlarmInterval() == 0) event.setAlarmInterval(usualInterval);
+    return event;
+}
+const MotionDetectionEventV2& inOrder(const MotionDetectionEventV2& event) { return event; }
+
+template <class Event>
+std::string toXml(const std::vector<Event>& events, const char* flagName, bool (Event::*getFlag)() const) {
+    quenor::XmlTextWriter out(quenor::XmlTextWriter::Texts::asTheyAre);
+    for (const Event& event : events) {
+        const Event& ordered = inOrder(event);
+        out.open(Event::form.name);
+        out.attribute(std::string(Event::form.name) + "LEN", std::to_string(events.size()));
+        out.attribute(flagName, (event.*getFlag)() ? "1" : "0");
+        quenor::writeXml(&ordered, Event::form, out);
+        out.close();
+    }
+    return out.text();
+}
+
+bool isSet(const std::string& text) { return quenor::leadingInt(text) != 0 || quenor::equalsIgnoreCase(text, "true"); }
+
+template <class Event>
+bool fromXml(const std::string& text, std::vector<Event>& events, const char* flagName, bool (Event::*setFlag)(bool)) {
+    quenor::XmlDocument document;
+    if (text.empty()) {
+        events.clear();
+        return true;
+    }
+    if (!document.parse(text)) return false;
+    const quenor::XmlElement root = document.root(), inside = root.child(Event::form.name);
+    if (!inside && root.name() != Event::form.name && root.name() != Event::form.listName) return false;
+    std::vector<Event> read;
+    for (quenor::XmlElement item = inside ? inside : root; item; item = item.next()) {
+        if (item.name() != Event::form.name) continue;
+        Event event;
+        if (!quenor::readXml(item, Event::form, &event)) return false;
+        if (const quenor::XmlAttribute flag = item.attribute(flagName)) (event.*setFlag)(isSet(flag.value()));
+        read.push_back(inOrder(event));
+    }
+    events = std::move(read);
+    return true;
+}
+
+}  // namespace
+
+std::string alarmEventsToXml(const std::vector<MotionDetectionEventV2>& events) {
+    return toXml(events, "MotionDetectionEnableFlag", &MotionDetectionEventV2::getMotionDetectionEnableFlag);
+}
+
+std::string alarmEventsToXml(const std::vector<PIRAlarmEvent>& events) {
+    return toXml(events, "PIRAlarmEnableFlag", &PIRAlarmEvent::getPIRAlarmEnableFlag);
+}
+
+bool alarmEventsFromXml(const std::string& text, std::vector<MotionDetectionEventV2>& events) {
+    return fromXml(text, events, "MotionDetectionEnableFlag", &MotionDetectionEventV2::setMotionDetectionEnableFlag);
+}
+
+bool alarmEventsFromXml(const std::string& text, std::vector<PIRAlarmEvent>& events) {
+    return fromXml(text, events, "PIRAlarmEnableFlag", &PIRAlarmEvent::setPIRAlarmEnableFlag);
+}
+
+}  // namespace vexcore
