@@ -27,15 +27,13 @@ IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::share
 
 bool IndexedDirectory::isUsable() const { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
 
-void IndexedDirectory::turn(StorageListener* listener) {
-    const std::lock_guard guard(turnMutex_);
+bool IndexedDirectory::look(StorageListener* listener) {
     // Also after a failure that is over already, what was being recorded lacks its end.
     const bool hasFailed = disk_->state() == Disk::Failed;
     const Disk::State state = disk_->check();
     if (hasFailed || state != Disk::Usable) ready_ = false;
     if (state == Disk::Usable && !ready_) ready_ = prepare();
-    watch(ready_ ? Disk::Usable : Disk::Failed, listener);
-    if (!ready_) return;
+    if (!ready_) return false;
     makeFiles();
     const std::int64_t now = quenor::Clock::steady();
     const auto isDue = [&](std::int64_t& next, std::int64_t interval) {
@@ -46,6 +44,7 @@ void IndexedDirectory::turn(StorageListener* listener) {
     if (isDue(nextClock_, Minute)) writeClock(listener);
     if (isDue(nextClearing_, Hour)) emptyClearedFolders();
     if (isDue(nextTidying_, 24 * Hour)) tidyDays();
+    return true;
 }
 
 /// Writes down what the clock says, so that a jump ahead is noticed, also one that happened while nothing ran. Then
@@ -53,7 +52,8 @@ void IndexedDirectory::turn(StorageListener* listener) {
 void IndexedDirectory::writeClock(StorageListener* listener) {
     const std::int64_t now = quenor::Clock::localWall() / 1'000'000;
     const std::string path = RecordDay::recordFolder(disk_->root()) + "/clock";
-    const auto file = disk_->open(path, FileUse::Append);
+    if (disk_->look(path) == Disk::Presence::No) disk_->clear(path, 0);
+    const auto file = disk_->open(path, FileUse::Change);
     char text[21] = "";
     if (file == nullptr || file->read(text, sizeof text - 1, 0) < 0) return;
     const std::int64_t last = quenor::leadingInteger(text);
@@ -63,14 +63,6 @@ void IndexedDirectory::writeClock(StorageListener* listener) {
     }
     std::snprintf(text, sizeof text, "%-19lld\n", static_cast<long long>(now));
     file->write(text, sizeof text - 1, 0);
-}
-
-void IndexedDirectory::watch(Disk::State state, StorageListener* listener) {
-    const int code = state == Disk::Usable ? 1 : 2;
-    if (std::exchange(lastAlarm_, code) == code || listener == nullptr) return;
-    const DirectorySettings settings = this->settings();
-    const char* source = settings.kind == DiskKind::Share ? "NasDisk" : "";
-    listener->onDiskAlarm({code, settings.diskName, source, settings.group, settings.attribute});
 }
 
 bool IndexedDirectory::prepare() {

@@ -14,11 +14,11 @@ class IndexedDirectory : public RecordDirectory {
 public:
     IndexedDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk);
 
-    void turn(StorageListener* listener) override;
     void stop() override { stopped_ = true; }
 
     bool isUsable() const override;
     bool hasRoom() const override { return pool_.freeCount() > 0; }
+    std::int64_t totalSpace() const override { return pool_.madeCount() * fileSize_; }
     std::int64_t freeSpace() const override { return pool_.freeCount() * fileSize_; }
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
@@ -27,11 +27,13 @@ public:
     void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
     std::int64_t newestDay() const override { return newestDay_; }
 
+protected:
+    bool look(StorageListener* listener) override;
+
 private:
     bool prepare();
     bool planFiles();
     void makeFiles();
-    void watch(Disk::State state, StorageListener* listener);
     void writeClock(StorageListener* listener);
     void emptyClearedFolders();
     void tidyDays();
@@ -46,7 +48,6 @@ private:
     std::atomic<bool> ready_{false};
     std::atomic<bool> stopped_{false};
     int wantedFiles_ = 0;
-    int lastAlarm_ = 0;
     std::atomic<std::int64_t> newestDay_{0};
 
     // On the steady clock, when something is due again.

@@ -29,13 +29,12 @@ bool listFiles(Disk& disk, const RecordDay& day, std::vector<OldRecord>& files) 
 
 std::int64_t PlainDirectory::freeSpace() const { return (settings().usableSpace - recorded_) / 100 * 99; }
 
-void PlainDirectory::countWritten(std::int64_t bytes) {
-    RecordDirectory::countWritten(bytes);
+void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
+    RecordDirectory::countWritten(bytes, duration);
     recorded_ += bytes;
 }
 
-void PlainDirectory::turn(StorageListener* listener) {
-    const std::lock_guard guard(turnMutex_);
+bool PlainDirectory::look(StorageListener*) {
     const bool isThere = disk_->check() == Disk::Usable;
     if (!isThere) ready_ = false;
     const std::int64_t now = quenor::Clock::steady();
@@ -43,23 +42,14 @@ void PlainDirectory::turn(StorageListener* listener) {
         const std::string records = RecordDay::recordFolder(disk_->root());
         ready_ = settings().usableSpace > 0 && disk_->makeFolder(records) && measure();
         nextMeasuring_ = now + HalfHour;
-        const std::lock_guard refusing(refusedMutex_);
+        const std::lock_guard guard(refusedMutex_);
         refused_.clear();
     }
     if (ready_ && now >= nextTidying_) {
         nextTidying_ = now + 48 * HalfHour;
         removeEmptyDays();
     }
-    const DirectorySettings settings = this->settings();
-    const std::int64_t limit = settings.usableSpace / 100 * (100 - settings.alarmThreshold);
-    const bool isFull = settings.alarmThreshold != 0 && freeSpace() < limit;
-    report(!ready_ ? 3 : isFull ? 6 : 1, listener);
-}
-
-void PlainDirectory::report(int code, StorageListener* listener) {
-    if (std::exchange(lastCode_, code) == code || listener == nullptr) return;
-    const DirectorySettings settings = this->settings();
-    listener->onDiskAlarm({code, settings.diskName, "FtpDisk", settings.group, settings.attribute});
+    return ready_;
 }
 
 /// Counts what the recordings take. A folder that can't be listed counts as a failure, not as empty.

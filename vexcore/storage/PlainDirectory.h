@@ -15,28 +15,29 @@ class PlainDirectory : public RecordDirectory {
 public:
     using RecordDirectory::RecordDirectory;
 
-    void turn(StorageListener* listener) override;
     void stop() override { stopped_ = true; }
 
     bool isUsable() const override { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
     bool hasRoom() const override { return freeSpace() > settings().fileSize; }
+    std::int64_t totalSpace() const override { return settings().usableSpace; }
     std::int64_t freeSpace() const override;
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
     std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
     bool recycle(const OldRecord& record) override;
     void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
-    void countWritten(std::int64_t bytes) override;
+    void countWritten(std::int64_t bytes, std::int64_t duration) override;
+
+protected:
+    bool look(StorageListener* listener) override;
 
 private:
     bool measure();
     void removeEmptyDays();
-    void report(int code, StorageListener* listener);
 
     std::atomic<bool> ready_{false};
     std::atomic<bool> stopped_{false};
     std::atomic<std::int64_t> recorded_{0};  // bytes
-    int lastCode_ = 0;
     std::int64_t nextMeasuring_ = 0;
     std::int64_t nextTidying_ = 0;
 

@@ -1,5 +1,7 @@
 #include "vexcore/storage/RecordDirectory.h"
 
+#include <utility>
+
 #include "platform/Clock.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/storage/IndexedDirectory.h"
@@ -8,7 +10,12 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t SpeedWindow = 600'000'000;
+constexpr std::int64_t Second = 1'000'000;
+constexpr std::int64_t Window = 600 * Second;
+
+// A write takes milliseconds. A disk that needs seconds again and again will fail.
+constexpr std::int64_t SlowWrite = 3 * Second, TooSlow = 100 * Second;
+constexpr int TooManySlow = 25;
 
 }  // namespace
 
@@ -19,15 +26,49 @@ std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& se
     return std::make_shared<IndexedDirectory>(settings, disk);
 }
 
-void RecordDirectory::countWritten(std::int64_t bytes) {
+void RecordDirectory::turn(StorageListener* listener) {
+    const std::lock_guard guard(turnMutex_);
+    std::vector<std::unique_ptr<RecordWriter>> closing;
+    {
+        const std::lock_guard state(mutex_);
+        closing.swap(closing_);
+    }
+    closing.clear();
+    const int code = judge(look(listener));
+    if (std::exchange(lastAlarm_, code) == code || listener == nullptr) return;
+    const DirectorySettings settings = this->settings();
+    const char* source = settings.kind == DiskKind::Share ? "NasDisk" : settings.kind == DiskKind::Ftp ? "FtpDisk" : "";
+    listener->onDiskAlarm({code, settings.diskName, source, settings.group, settings.attribute});
+}
+
+/// The alarm that fits.
+int RecordDirectory::judge(bool isReady) {
+    const DirectorySettings settings = this->settings();
+    if (!isReady) return settings.kind == DiskKind::Ftp ? 3 : 2;
+    if (isSlow_) return 2;
+    const int threshold = settings.alarmThreshold >= 100 ? 95 : settings.alarmThreshold;
+    const bool isFull = threshold > 0 && freeSpace() < totalSpace() / 100 * (100 - threshold);
+    return isFull ? 6 : 1;
+}
+
+void RecordDirectory::closeLater(std::unique_ptr<RecordWriter> writer) {
+    const std::lock_guard guard(mutex_);
+    closing_.push_back(std::move(writer));
+}
+
+void RecordDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     const std::lock_guard guard(mutex_);
     const std::int64_t now = quenor::Clock::steady();
-    if (now - countedSince_ > SpeedWindow) {
+    if (now - countedSince_ > Window) {
         speed_ = written_ * 1'000'000 / (now - countedSince_);
+        isSlow_ = slowTime_ >= TooSlow || slowWrites_ >= TooManySlow;
         countedSince_ = now;
-        written_ = 0;
+        written_ = slowTime_ = slowWrites_ = 0;
     }
     written_ += bytes;
+    if (duration <= SlowWrite) return;
+    slowTime_ += duration;
+    ++slowWrites_;
 }
 
 DirectorySettings RecordDirectory::settings() const {

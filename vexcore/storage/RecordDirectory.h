@@ -38,7 +38,7 @@ class StorageListener {
 public:
     virtual ~StorageListener() = default;
     struct DiskAlarm {
-        int code = 0;  // 1 works again, 2 to 5 and 7 failed, 6 too full
+        int code = 0;  // 1 works, 2 has failed or is much too slow, 3 a server has failed, 6 too full
         std::string diskName;
         std::string sourceName;  // "SDCard", "NasDisk", "FtpDisk" or empty
         int group = 0;
@@ -80,13 +80,15 @@ public:
     void change(const DirectorySettings& settings);
     Disk& disk() const { return *disk_; }
 
-    /// May take long: looks after the disk, prepares files, tidies.
-    virtual void turn(StorageListener* listener) = 0;
+    /// May take long: looks after the disk, prepares files, tidies. The listener may be null.
+    void turn(StorageListener* listener);
     /// The next turns end soon.
     virtual void stop() {}
 
     virtual bool isUsable() const = 0;
     virtual bool hasRoom() const = 0;
+    /// Bytes for recordings, in all and still to be had.
+    virtual std::int64_t totalSpace() const = 0;
     virtual std::int64_t freeSpace() const = 0;
 
     /// May take long. 0 or a record code.
@@ -100,22 +102,38 @@ public:
     /// When the newest recording was made that the disk held at the start, to the day; 0 for none.
     virtual std::int64_t newestDay() const { return 0; }
 
-    virtual void countWritten(std::int64_t bytes);
-    /// Bytes a second in the last ten minutes or more.
-    std::int64_t writeSpeed() const { return speed_; }
     /// May take long: deletes what these cameras recorded too long ago.
     virtual void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) = 0;
 
+    /// Tells that so much was written, and how many microseconds it took.
+    virtual void countWritten(std::int64_t bytes, std::int64_t duration);
+    /// Bytes a second in the last ten minutes or more.
+    std::int64_t writeSpeed() const { return speed_; }
+
+    /// Takes a file whose disk has failed: the next turn closes it, so that the camera can go on elsewhere at once.
+    void closeLater(std::unique_ptr<RecordWriter> writer);
+
 protected:
+    /// One turn; false when nothing can be recorded here now.
+    virtual bool look(StorageListener* listener) = 0;
+
     const std::shared_ptr<Disk> disk_;
-    std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
 
 private:
+    int judge(bool isReady);
+
+    std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
+    int lastAlarm_ = 0;
+
     mutable std::mutex mutex_;
     DirectorySettings settings_;
+    std::vector<std::unique_ptr<RecordWriter>> closing_;
     std::int64_t written_ = 0;
     std::int64_t countedSince_ = 0;
+    int slowWrites_ = 0;
+    std::int64_t slowTime_ = 0;
     std::atomic<std::int64_t> speed_{0};
+    std::atomic<bool> isSlow_{false};
 };
 
 /// A directory for recordings on that kind of disk; null where none can be.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/Clock.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
@@ -80,8 +81,10 @@ int RecordStorage::store(const RecordBlock& block) {
                                 block.isKey,      isLocked_,     block.alarms};
     // The mark first: what is locked without it, another recorder may take for unlocked.
     if (stretch.isLocked && !markDay()) return RecordWriteFailed;
+    const std::int64_t begin = quenor::Clock::steady();
     const int result = writer_->write(block.packets, stretch);
-    if (result == 0) directory_->countWritten(size);
+    if (result == 0) directory_->countWritten(size, quenor::Clock::steady() - begin);
+    if (result == RecordWriteFailed || result == RecordIndexWriteFailed) directory_->closeLater(std::move(writer_));
     return result;
 }
 
