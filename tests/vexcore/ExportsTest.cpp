@@ -41,6 +41,8 @@ TEST(Exports, AreWhatApplicationsMeet) {
         "quenor::pointeeName",
         "quenor::reportSafePointer",
         "vexcore::IPTool",
+        "vexcore::IRecordRetriever",
+        "vexcore::RecordRetriever",
         "vexcore::RemoteHardwareConfigure",
         "vexcore::RemoteObject",
         "vexcore::VexSdkVersion",

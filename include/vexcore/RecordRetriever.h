@@ -1,0 +1,82 @@
+#pragma once
+
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "vexcore/CameraInfo.h"
+#include "vexcore/RecordDirInfo.h"
+#include "vexcore/RecordDirSpaceInfo.h"
+#include "vexcore/RecordInfo.h"
+#include "vexcore/RecordQueryCondition.h"
+#include "vexcore/RecordQueryResult.h"
+#include "vexcore/RecordSummaryInfo.h"
+
+namespace vexcore {
+
+/// Something that plays a recording as a transport stream. Results are 0, a number of bytes or an error code.
+class VEXCORE_API IRecordRetriever {
+public:
+    virtual ~IRecordRetriever() = default;
+    virtual int open(const RecordInfo& info, bool flag) = 0;
+    virtual int read(char* buffer, int length) = 0;
+    virtual int locateTime(unsigned long time) = 0;
+    virtual int locateNextIFrame() = 0;
+    virtual int locatePreIFrame(unsigned long time) = 0;
+    virtual int locatePreIFrame() = 0;
+    virtual bool close() = 0;
+    virtual int open(const char* fileName) = 0;
+};
+
+/// Plays, finds and keeps what this computer has recorded. An object is one playback, for one thread at a time; the
+/// rest may be called from anywhere once the directories are set. Times are seconds since 1970 on the recorder's clock
+/// on the wall.
+class VEXCORE_API RecordRetriever : public IRecordRetriever {
+public:
+    RecordRetriever();
+    ~RecordRetriever() override;
+
+    /// Plays a camera from one time to another; an end of 0 is none. An empty address finds it under all that it had.
+    int open(const RecordInfo& info, bool flag) override;
+    /// Plays one file from a server that has no index, from its begin to its end.
+    int open(const char* fileName) override;
+    /// 0 at the end; -9 while the camera is recorded and nothing new is there yet.
+    int read(char* buffer, int length) override;
+    int locateTime(unsigned long time) override;
+    int locateNextIFrame() override;
+    int locatePreIFrame(unsigned long time) override;
+    int locatePreIFrame() override;
+    bool close() override;
+    /// Of a file that was opened by its name, otherwise -1.
+    int getFileLength();
+
+    /// Where recordings lie. An empty list changes nothing.
+    static void setRecordDirList(const std::vector<RecordDirInfo>& directories);
+
+    static int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
+    /// The same with gaps of an hour at most, so that the answer is never in whole days.
+    static int queryEx(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
+    /// Days as "2024-01-31".
+    static int queryRecordDays(const RecordInfo& record, std::set<std::string>& days);
+    static int queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days);
+    /// The cameras that were recorded on a day, "20240131".
+    static int getCameraList(const std::string& date, std::vector<CameraInfo>& cameras);
+    static int getRecordSummaryInfo(RecordSummaryInfo& summary);
+    static int getLastRecordTime(const RecordInfo& record, int* time);
+    static int getHistoryDeviceList(std::vector<RecordInfo>& devices);
+    static void getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>& spaces);
+
+    /// What is locked is never deleted to make room.
+    static int lockRecord(const RecordInfo& record);
+    static int unlockRecord(const RecordInfo& record);
+    /// Deletes the files that lie between the two times, locked ones too.
+    static bool deleteRecord(const RecordInfo& record);
+    static int clearDeviceRecord(const std::string& deviceId);
+
+private:
+    struct State;
+    const std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,93 @@
+#include "vexcore/RecordRetriever.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/storage/RecordCodes.h"
+
+using namespace vexcore;
+
+namespace {
+
+constexpr std::int64_t Noon = 1'704'110'400;
+
+RecordInfo record(std::uint32_t begin, std::uint32_t end) {
+    RecordInfo info("gate", "", 3);
+    info.setRecordBeginTime(begin);
+    info.setRecordEndTime(end);
+    return info;
+}
+
+RecordDirInfo directory(int kind, const std::string& name) {
+    RecordDirInfo info;
+    info.setDiskType(kind);
+    info.setDiskName(name.c_str());
+    info.setEnableFlag(true);
+    return info;
+}
+
+}  // namespace
+
+TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
+    RecordRetriever retriever;
+    std::vector<RecordQueryResult> results;
+    EXPECT_EQ(RecordRetriever::query({}, results), RecordNoRoot);
+    EXPECT_EQ(retriever.open(record(1, 0), true), RecordNoRoot);
+
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 8, {{"gate", "fe80::1", 3}});
+    recorder.camera.setTime(Noon);
+    ASSERT_EQ(recorder.record(30), 0);
+    recorder.storage.close();
+    // Of these only the first one can hold anything.
+    RecordRetriever::setRecordDirList(
+        {directory(1, folder / ""), directory(5, "/"), directory(2, "/"), directory(9, "/")});
+    RecordRetriever::setRecordDirList({});
+
+    EXPECT_EQ(RecordRetriever::query({}, results), 0);
+    ASSERT_EQ(results.size(), 1);
+    EXPECT_STREQ(results[0].getDeviceID(), "gate");
+    EXPECT_STREQ(results[0].getDeviceIP(), "fe80--1");
+    ASSERT_EQ(results[0].getRecordTimeSegment().size(), 1);
+    const RecordTimeSegment& segment = results[0].getRecordTimeSegment()[0];
+    EXPECT_EQ(segment.getRecordBeginTime(), Noon);
+    EXPECT_EQ(segment.getRecordEndTime(), Noon + 30);
+
+    ASSERT_EQ(retriever.open(record(Noon, 0), true), 0);
+    std::string played;
+    char piece[5000];
+    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) played.append(piece, count);
+    EXPECT_TRUE(played == recorder.recorded);
+    EXPECT_EQ(retriever.getFileLength(), -1);
+
+    std::vector<CameraInfo> cameras;
+    EXPECT_EQ(RecordRetriever::getCameraList("2024-01-01", cameras), RecordInvalidDate);
+    EXPECT_EQ(RecordRetriever::getCameraList("20240101", cameras), 0);
+    EXPECT_EQ(cameras.size(), 1);
+    std::set<std::string> days;
+    EXPECT_EQ(RecordRetriever::queryRecordDays(record(Noon, 0), days), 0);
+    EXPECT_THAT(days, testing::ElementsAre("2024-01-01"));
+
+    EXPECT_EQ(RecordRetriever::lockRecord(record(Noon, Noon + 5)), 0);
+    results.clear();
+    RecordQueryCondition locked;
+    locked.setLockFlag(true);
+    EXPECT_EQ(RecordRetriever::query(locked, results), 0);
+    ASSERT_EQ(results[0].getRecordTimeSegment().size(), 1);
+    EXPECT_EQ(results[0].getRecordTimeSegment()[0].getRecordEndTime(), Noon + 6);
+    EXPECT_EQ(RecordRetriever::unlockRecord(record(Noon, Noon + 5)), 0);
+    EXPECT_EQ(runRecords("check", folder / ""), "\n");
+
+    std::vector<RecordDirSpaceInfo> spaces;
+    RecordRetriever::getRecordDirSpaceInfoList(spaces);
+    ASSERT_EQ(spaces.size(), 4);
+    EXPECT_EQ(spaces[0].getTotalSpace() > spaces[0].getFreeSpace(), true);
+    EXPECT_EQ(spaces[1].getTotalSpace(), 0);
+
+    retriever.close();
+    EXPECT_TRUE(RecordRetriever::deleteRecord(record(Noon, Noon + 100)));
+    EXPECT_EQ(retriever.open(record(Noon, 0), true), RecordNoData);
+    EXPECT_EQ(retriever.open("gate_1_3_20240101120000.ts"), RecordNoRoot);  // there is no server
+    EXPECT_EQ(retriever.read(piece, 1), -712);
+}

@@ -1,0 +1,303 @@
+#include "vexcore/RecordRetriever.h"
+
+#include <algorithm>
+
+#include "base/text/Strings.h"
+#include "base/thread/Singlton.h"
+#include "vexcore/disks/DiskMaker.h"
+#include "vexcore/disks/DiskWorkers.h"
+#include "vexcore/domain/TimeForms.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordKeeping.h"
+#include "vexcore/storage/RecordPlayback.h"
+#include "vexcore/storage/RecordPool.h"
+#include "vexcore/storage/RecordSearch.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int FileMissing = -101;
+constexpr int NoFileOpen = -712;
+
+/// The directories that an application has named, each watched by a thread of its own.
+class Directories : public quenor::Singlton<Directories> {
+public:
+    void endWork() override { watchers_.end(); }
+
+    struct Place {
+        DirectorySettings settings;
+        RecordDirInfo info;
+        std::shared_ptr<Disk> disk;  // null when it is switched off or nothing can be recorded there
+        std::shared_ptr<DiskWorkers::Worker> watcher;
+    };
+
+    void set(const std::vector<RecordDirInfo>& infos) {
+        std::vector<Place> fresh;
+        for (const RecordDirInfo& info : infos) {
+            Place place;
+            place.info = info;
+            if (readDirectory(info, place.settings) && place.settings.isEnabled) {
+                place.disk = findDisk(place.settings.kind, place.settings.root);
+            }
+            if (place.disk != nullptr) {
+                place.watcher = watchers_.start("diskConnectThread", [disk = place.disk] { disk->check(); });
+            }
+            fresh.push_back(std::move(place));
+        }
+        {
+            const std::lock_guard guard(mutex_);
+            places_.swap(fresh);
+        }
+        for (const Place& place : fresh) {
+            if (place.watcher != nullptr) watchers_.retire(place.watcher);
+        }
+    }
+
+    std::vector<Place> all() const {
+        const std::lock_guard guard(mutex_);
+        return places_;
+    }
+
+    enum Which { Indexed, Changeable, Plain };
+    Disks disks(Which which) const {
+        Disks found;
+        for (const Place& place : all()) {
+            const bool isPlain = place.settings.kind == DiskKind::Ftp;
+            if (place.disk == nullptr || isPlain != (which == Plain)) continue;
+            if (which != Changeable || place.settings.attribute == 1) found.push_back(place.disk);
+        }
+        return found;
+    }
+
+private:
+    mutable std::mutex mutex_;
+    std::vector<Place> places_;
+    DiskWorkers watchers_;
+};
+
+Disks indexed() { return Directories::getInstance()->disks(Directories::Indexed); }
+Disks changeable() { return Directories::getInstance()->disks(Directories::Changeable); }
+
+RecordQuery queryOf(const RecordQueryCondition& condition) {
+    RecordQuery query;
+    query.source = {condition.getDeviceId(), condition.getDeviceIP(), condition.getCameraId()};
+    query.begin = condition.getRecordBeginTime();
+    query.end = condition.getRecordEndTime();
+    query.precision = condition.getRecordQueryTimePrecision();
+    query.interval = condition.getRecordSegmentInterval();
+    query.onlyAlarms = condition.getAlarmFlag();
+    query.onlyLocked = condition.getLockFlag();
+    for (const AlarmExType& alarm : condition.getAlarmExTypeList()) {
+        query.alarms.emplace_back(alarm.getMajorType(), alarm.getMinorType());
+    }
+    return query;
+}
+
+TimeStruct calendarOf(std::int64_t time) {
+    auto seconds = static_cast<std::uint32_t>(time);
+    TimeStruct calendar;
+    syncTimeWithTimeStruct(seconds, calendar);
+    return calendar;
+}
+
+int search(const RecordQuery& query, std::vector<RecordQueryResult>& results) {
+    std::vector<RecordFindings> found;
+    const int result = searchRecords(indexed(), query, found);
+    for (const RecordFindings& findings : found) {
+        const RecordSource& source = findings.source;
+        RecordQueryResult next(source.deviceId.c_str(), source.deviceIp.c_str(), source.camera);
+        std::vector<RecordTimeSegment> segments;
+        for (const RecordSegment& segment : findings.segments) {
+            segments.emplace_back(static_cast<std::uint32_t>(segment.begin), static_cast<std::uint32_t>(segment.end),
+                                  segment.isLocked, static_cast<std::uint32_t>(segment.size), segment.isAlarm);
+            segments.back().setVideoEncoderType(segment.encoderType);
+            segments.back().setStructRecordBeginTime(calendarOf(segment.begin));
+            segments.back().setStructRecordEndTime(calendarOf(segment.end));
+        }
+        next.setRecordTimeSegment(segments);
+        results.push_back(next);
+    }
+    return result;
+}
+
+}  // namespace
+
+struct RecordRetriever::State {
+    RecordPlayback playback;
+    std::shared_ptr<Disk> disk;
+    std::unique_ptr<DiskFile> file;  // one that was opened by its name
+    std::int64_t offset = 0;
+    bool byName = false;
+};
+
+RecordRetriever::RecordRetriever() : state_(std::make_unique<State>()) {}
+RecordRetriever::~RecordRetriever() = default;
+
+int RecordRetriever::open(const RecordInfo& info, bool) {
+    close();
+    state_->byName = false;
+    return state_->playback.open(indexed(), sourceOf(info), info.getRecordBeginTime(), info.getRecordEndTime());
+}
+
+int RecordRetriever::open(const char* fileName) {
+    close();
+    state_->byName = true;
+    const Disks disks = Directories::getInstance()->disks(Directories::Plain);
+    if (disks.empty()) return RecordNoRoot;
+    const auto name = parseRecordFileName(fileName == nullptr ? "" : fileName);
+    if (!name) return RecordInvalidFileName;
+    for (const auto& disk : disks) {
+        const RecordDay day{disk->root(), sourceFolderName(name->source), dayName(name->beginTime)};
+        state_->disk = disk;
+        state_->file = disk->open(day.file(fileName), FileUse::Play);
+        if (state_->file != nullptr) return 0;
+    }
+    return FileMissing;
+}
+
+int RecordRetriever::read(char* buffer, int length) {
+    if (!state_->byName) {
+        const std::string root = state_->playback.root();
+        const Disks disks = indexed();
+        const bool isKnown =
+            std::any_of(disks.begin(), disks.end(), [&](const auto& disk) { return disk->root() == root; });
+        return root.empty() || isKnown ? state_->playback.read(buffer, length) : RecordDirectoriesChanged;
+    }
+    if (state_->file == nullptr) return NoFileOpen;
+    if (buffer == nullptr || length <= 0) return 0;
+    const std::int64_t count = state_->file->read(buffer, static_cast<std::size_t>(length), state_->offset);
+    state_->offset += std::max<std::int64_t>(count, 0);
+    return static_cast<int>(count);
+}
+
+int RecordRetriever::locateTime(unsigned long time) {
+    return state_->byName ? 0 : state_->playback.locateTime(static_cast<std::int64_t>(time));
+}
+int RecordRetriever::locateNextIFrame() { return state_->byName ? 0 : state_->playback.locateNextKey(); }
+int RecordRetriever::locatePreIFrame(unsigned long time) {
+    return state_->byName ? 0 : state_->playback.locatePreviousKey(static_cast<std::int64_t>(time));
+}
+int RecordRetriever::locatePreIFrame() { return state_->byName ? 0 : state_->playback.locatePreviousKey(); }
+
+bool RecordRetriever::close() {
+    state_->playback.close();
+    state_->file = nullptr;
+    state_->offset = 0;
+    return true;
+}
+
+int RecordRetriever::getFileLength() {
+    if (!state_->byName) return -1;
+    return state_->file == nullptr ? NoFileOpen : static_cast<int>(state_->file->length());
+}
+
+void RecordRetriever::setRecordDirList(const std::vector<RecordDirInfo>& directories) {
+    if (!directories.empty()) Directories::getInstance()->set(directories);
+}
+
+int RecordRetriever::query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results) {
+    return search(queryOf(condition), results);
+}
+
+int RecordRetriever::queryEx(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results) {
+    RecordQuery query = queryOf(condition);
+    query.precision = std::min<std::int64_t>(query.precision, 3600);
+    return search(query, results);
+}
+
+int RecordRetriever::queryRecordDays(const RecordInfo& record, std::set<std::string>& days) {
+    days.clear();
+    return searchDays(indexed(), sourceOf(record), record.getRecordBeginTime(), record.getRecordEndTime(), days);
+}
+
+int RecordRetriever::queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days) {
+    days.clear();
+    const auto isNobody = [](const RecordInfo& record) {
+        return *record.getDeviceId() == '\0' || record.getCameraId() == 0;
+    };
+    if (records.empty() || std::any_of(records.begin(), records.end(), isNobody)) return RecordInvalidDevice;
+    int result = 0;
+    for (const RecordInfo& record : records) {
+        const int next = searchDays(indexed(), sourceOf(record), records[0].getRecordBeginTime(),
+                                    records[0].getRecordEndTime(), days);
+        if (result == 0) result = next;
+    }
+    return result;
+}
+
+int RecordRetriever::getCameraList(const std::string& date, std::vector<CameraInfo>& cameras) {
+    cameras.clear();
+    std::vector<RecordSource> found;
+    const bool isDate = date.size() == 8 && quenor::isDigits(date);
+    const std::string day = isDate ? date.substr(0, 4) + "-" + date.substr(4, 2) + "-" + date.substr(6) : "";
+    const int result = searchCameras(indexed(), day, found);
+    for (const RecordSource& source : found) cameras.emplace_back(source.deviceId.c_str(), source.camera);
+    return result;
+}
+
+int RecordRetriever::getRecordSummaryInfo(RecordSummaryInfo& summary) {
+    std::int64_t first = 0, last = 0;
+    const RecordSource source{summary.getDeviceId(), summary.getDeviceIP(), summary.getCameraId()};
+    const int result = searchLimits(indexed(), source, first, last);
+    if (result != 0) return result;
+    summary.setRecordBeginTime(static_cast<std::uint32_t>(first));
+    summary.setRecordEndTime(static_cast<std::uint32_t>(last));
+    summary.setRecordBeginTimeStruct(calendarOf(first));
+    summary.setRecordEndTimeStruct(calendarOf(last));
+    return 0;
+}
+
+int RecordRetriever::getLastRecordTime(const RecordInfo& record, int* time) {
+    std::int64_t first = 0, last = 0;
+    const RecordSource source{record.getDeviceId(), "", record.getCameraId()};
+    if (time == nullptr || searchLimits(indexed(), source, first, last) != 0) return -1;
+    *time = static_cast<int>(last);
+    return 0;
+}
+
+int RecordRetriever::getHistoryDeviceList(std::vector<RecordInfo>& devices) {
+    std::vector<std::pair<RecordSource, std::int64_t>> cameras;
+    const int result = searchHistory(indexed(), cameras);
+    for (const auto& [source, time] : cameras) {
+        devices.emplace_back(source.deviceId.c_str(), source.deviceIp.c_str(), source.camera);
+        devices.back().setRecordBeginTime(static_cast<std::uint32_t>(time));
+    }
+    return result;
+}
+
+void RecordRetriever::getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>& spaces) {
+    spaces.clear();
+    for (const Directories::Place& place : Directories::getInstance()->all()) {
+        RecordDirSpaceInfo next;
+        next.setRecordDirInfo(place.info);
+        quenor::DiskSpace space;
+        if (place.disk != nullptr && place.disk->space(space)) {
+            next.setTotalSpace(space.total);
+            next.setFreeSpace(space.free);
+            RecordPool pool(place.disk, place.settings.fileSize, "");
+            if (place.settings.kind != DiskKind::Ftp && pool.load()) {
+                next.setRecordFileSize(std::max(pool.madeCount() - pool.freeCount() - 1, 0) * place.settings.fileSize);
+            }
+        }
+        spaces.push_back(next);
+    }
+}
+
+int RecordRetriever::lockRecord(const RecordInfo& record) {
+    return setRecordsLocked(changeable(), sourceOf(record), record.getRecordBeginTime(), record.getRecordEndTime(),
+                            true);
+}
+
+int RecordRetriever::unlockRecord(const RecordInfo& record) {
+    return setRecordsLocked(changeable(), sourceOf(record), record.getRecordBeginTime(), record.getRecordEndTime(),
+                            false);
+}
+
+bool RecordRetriever::deleteRecord(const RecordInfo& record) {
+    return deleteRecords(changeable(), sourceOf(record), record.getRecordBeginTime(), record.getRecordEndTime()) == 0;
+}
+
+int RecordRetriever::clearDeviceRecord(const std::string& deviceId) { return clearDevice(indexed(), deviceId); }
+
+}  // namespace vexcore
