@@ -43,8 +43,9 @@ public:
         if (std::any_of(strays_.begin(), strays_.end(), used) || (!known.empty() && used(known.back().head.fileName))) {
             return true;
         }
-        const bool allSound = std::all_of(known.begin(), known.end(), [this, &known](const IndexEntry& entry) {
-            return &entry == &known.back() ? finish(entry) : isSound(entry);
+        if (!known.empty()) lastIsWhole_ = finish(known.back());
+        const bool allSound = std::all_of(known.begin(), known.end(), [&](const IndexEntry& entry) {
+            return &entry == &known.back() ? lastIsWhole_ : isSound(entry);
         });
         return (allSound && strays_.empty()) || rebuild(known);
     }
@@ -56,7 +57,7 @@ private:
     }
 
     bool isSound(const IndexEntry& entry) const {
-        return !entry.isBroken && entry.isClosed() && files_.contains(entry.head.fileName);
+        return !entry.isBroken && !entry.items.empty() && entry.isClosed() && files_.contains(entry.head.fileName);
     }
 
     /// Completes the entry of the file that was recorded last. False when it says more than there is.
@@ -113,8 +114,9 @@ private:
         };
         for (const IndexEntry& entry : known) {
             if (!addMissing(entry.head.beginTime)) return false;
-            const bool done = isSound(entry) ? fresh->copyEntry(*index_, entry)
-                                             : addFromStream(fresh, entry.head, wasLocked_ || entry.isLocked());
+            const bool isWhole = &entry == &known.back() ? lastIsWhole_ : isSound(entry);
+            const bool done = isWhole ? fresh->copyEntry(*index_, entry)
+                                      : addFromStream(fresh, entry.head, wasLocked_ || entry.isLocked());
             if (!done) return false;
         }
         const bool done = addMissing(INT64_MAX) && index_->create() && index_->replaceBy(*fresh);
@@ -159,6 +161,7 @@ private:
     std::set<std::string> files_;
     std::set<std::string> strays_;  // those that stand in no index
     bool wasLocked_ = false;
+    bool lastIsWhole_ = false;
 };
 
 }  // namespace

@@ -122,6 +122,18 @@ TEST_F(RecordWriterTest, FindsRecordingsWithoutAnIndex) {
     std::filesystem::remove(empty.path());
 }
 
+TEST_F(RecordWriterTest, KeepsTheOneSecondOfAFileThatJustBegan) {
+    const RecordPlace first = prepared(Noon);
+    ASSERT_TRUE(DayIndex::of(disk_, first.day)->create());
+    DayIndex::Place place;
+    ASSERT_TRUE(DayIndex::of(disk_, first.day)->addEntry(first.head, place));
+    const std::string packets = camera_.next().packets;
+    std::fstream(first.path(), std::ios::in | std::ios::out | std::ios::binary).write(packets.data(), packets.size());
+    ASSERT_TRUE(repair());
+    EXPECT_EQ(lastEntry().dataSize(), static_cast<std::int64_t>(packets.size()));
+    EXPECT_EQ(lastEntry().endTime(), Noon + 1);
+}
+
 TEST_F(RecordWriterTest, CountsNothingThatAPowerCutTook) {
     const RecordPlace first = prepared(Noon);
     {
