@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <thread>
 
 #include "platform/Process.h"
@@ -47,6 +48,7 @@ double secondsOf(const std::function<void()>& work) {
 
 void BM_RecordSixteenCameras(benchmark::State& state) {
     double ours = 0, theirs = 0;
+    int round = 0;
     for (auto _ : state) {
         const Clean clean;
         DirectorySettings settings;
@@ -62,6 +64,16 @@ void BM_RecordSixteenCameras(benchmark::State& state) {
         directories.setDirectories({settings});
         std::vector<std::uint8_t> packets(BlockSize, 0x47);
 
+        const auto copy = [&] {
+            const std::string count = "count=" + std::to_string(BlockSize * Seconds * Cameras >> 20);
+            const std::string target = "of=" + folder() + "/dd";
+            theirs += secondsOf([&] {
+                quenor::runProgram("dd", {"if=/dev/zero", target, "bs=1M", "conv=fsync", "status=none", count});
+            });
+        };
+        // In turn first and second, as the disk may still be busy with the other one.
+        const bool isFirst = round++ % 2 == 0;
+        if (!isFirst) copy();
         const double recording = secondsOf([&] {
             std::vector<std::thread> threads;
             for (int camera = 1; camera <= Cameras; ++camera) {
@@ -82,19 +94,14 @@ void BM_RecordSixteenCameras(benchmark::State& state) {
             for (std::thread& thread : threads) thread.join();
         });
         directories.stop();
-        const std::string count = "count=" + std::to_string(BlockSize * Seconds * Cameras >> 20);
-        const double copying = secondsOf([&] {
-            quenor::runProgram("dd",
-                               {"if=/dev/zero", "of=" + folder() + "/dd", "bs=1M", "conv=fsync", "status=none", count});
-        });
+        if (isFirst) copy();
         ours += recording;
-        theirs += copying;
         state.SetIterationTime(recording);
     }
     state.counters["MB/s"] = static_cast<double>(BlockSize * Seconds * Cameras >> 20) * state.iterations() / ours;
     state.counters["of_dd"] = theirs / ours;
 }
-BENCHMARK(BM_RecordSixteenCameras)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_RecordSixteenCameras)->UseManualTime()->Iterations(4)->Unit(benchmark::kMillisecond);
 
 /// Days of 322 files each with an item for every second. All days of a camera but the one that is looked for share one
 /// index on the disk, which nobody reads.

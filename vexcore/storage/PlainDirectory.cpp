@@ -73,8 +73,12 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     if (!ready_) return RecordNotReady;
     const std::string folder = sourceFolderName(request.source);
     if (folder.empty()) return RecordInvalidDevice;
-    place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, settings().fileSize, false, {}};
+    place = RecordPlace();
+    place.disk = disk_;
+    place.day = {disk_->root(), folder, dayName(request.time)};
     place.head.beginTime = request.time;
+    place.sizeLimit = settings().fileSize;
+    place.hasIndex = false;
     const std::string name = recordFileName(folder, request.time);
     for (int i = 0; i < 100; ++i) {
         place.head.fileName = i == 0 ? name : name + std::to_string(i);
