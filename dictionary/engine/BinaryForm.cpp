@@ -123,6 +123,8 @@ bool writeField(const void* value, const Field& field, ByteWriter& out) {
 }
 
 bool readField(ByteReader& in, const Field& field, void* value) {
+    if (field.kind == Kind::i32) return in.read(*static_cast<std::int32_t*>(value));  // most are: the shortest way
+    if (field.kind == Kind::text) return readText(in, field, *static_cast<std::string*>(value));
     switch (field.kind) {
         case Kind::record:
             return readBinary(in, *field.form, value);
@@ -160,9 +162,10 @@ bool writeBinaryList(const void* list, const ListAccess& access, const Form& for
 
 bool readBinary(ByteReader& in, const Form& form, void* record) {
     if (form.readBody) return form.readBody(in, record);
-    const std::span body(form.body, form.bodyCount);
-    return form.body &&
-           std::ranges::all_of(body, [&](const Field& field) { return readField(in, field, field.in(record)); });
+    for (const Field& field : std::span(form.body, form.bodyCount)) {
+        if (!readField(in, field, field.in(record))) return false;
+    }
+    return form.body != nullptr;
 }
 
 bool readBinaryList(ByteReader& in, const ListAccess& access, const Form& form, void* list) {

@@ -4,12 +4,6 @@
 
 namespace quenor {
 
-std::string_view ByteReader::take(std::size_t length) {
-    const std::string_view taken = left_.substr(0, length);
-    left_.remove_prefix(length);
-    return taken;
-}
-
 bool ByteReader::readBytes(std::size_t length, std::string& bytes) {
     if (left_.size() < length) return false;
     bytes = take(length);
@@ -17,8 +11,9 @@ bool ByteReader::readBytes(std::size_t length, std::string& bytes) {
 }
 
 bool ByteReader::readText(std::size_t width, std::string& text) {
-    if (!readBytes(width, text)) return false;
-    text.resize(std::min(text.find('\0'), text.size()));
+    if (left_.size() < width) return false;
+    const std::string_view field = take(width);
+    text = field.substr(0, field.find('\0'));
     return true;
 }
 

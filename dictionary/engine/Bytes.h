@@ -21,7 +21,8 @@ public:
     bool read(Number& value) {
         if (left_.size() < sizeof(Number)) return false;
         std::uint64_t bits = 0;
-        for (const char byte : take(sizeof(Number))) bits = bits << 8 | static_cast<unsigned char>(byte);
+        for (std::size_t i = 0; i < sizeof(Number); ++i) bits = bits << 8 | static_cast<unsigned char>(left_[i]);
+        left_.remove_prefix(sizeof(Number));
         value = static_cast<Number>(bits);
         return true;
     }
@@ -33,7 +34,11 @@ public:
     bool readCounted(std::string& bytes);
 
 private:
-    std::string_view take(std::size_t length);
+    std::string_view take(std::size_t length) {
+        const std::string_view taken = left_.substr(0, length);
+        left_.remove_prefix(length);
+        return taken;
+    }
 
     std::string_view left_;
 };

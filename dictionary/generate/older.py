@@ -169,6 +169,24 @@ namespace vexcore {{
 '''
 
 
+def types(structs):
+    """What tests need to walk over all records."""
+    rows = ''.join(f'        recordType<{struct.name}>(),\n' for struct in structs)
+    return f'''// Produced from all entries in dictionary/vexcore/. Only tests link it.
+#include "tests/dictionary/older/RecordTypes.h"
+{''.join(sorted(map(include_of, structs)))}
+namespace vexcore {{
+
+std::span<const RecordType> recordTypes() {{
+    static constexpr RecordType types[] = {{
+{rows}    }};
+    return types;
+}}
+
+}}  // namespace vexcore
+'''
+
+
 def produce(structs, by_name):
     """The text of every file by its name."""
     produced, files = {}, {}
@@ -181,4 +199,5 @@ def produce(structs, by_name):
     for file, own in files.items():
         produced[f'{file}Records.cpp'] = source(file, own)
     produced['SecretNames.cpp'] = secrets(structs)
+    produced['tests/RecordTypes.cpp'] = types(structs)
     return produced

@@ -138,7 +138,7 @@ class DeviceTest(unittest.TestCase):
         with Client(self.device, False) as client:
             self.assertEqual(client.ask(415).number, 416)
             self.assertEqual(client.read(14), (401, -1, -512))
-            for field, wrong, code in (('UserName', 'nobody', -507), ('Password', 'wrong', -508)):
+            for field, wrong, code in (('UserID', 'nobody', -507), ('Password', 'wrong', -508)):
                 record = account.unpack(account.pack(account.example))
                 record.set(field, wrong)
                 self.assertEqual(read_general(client.ask(2, account.pack(record))), (2, -1, code))
@@ -255,7 +255,7 @@ class DeviceTest(unittest.TestCase):
                              ['admin', 'guest'])
             self.assertEqual(manage(2, 5, guest), 0)
             account = BODIES['2'].unpack(BODIES['2'].pack(BODIES['2'].example))
-            account.attrib.update(UserName='guest', Password='x')
+            account.attrib.update(UserID='guest', Password='x')
             self.assertEqual(read_general(client.ask(2, BODIES['2'].pack(account))), (2, -1, -515))
             self.assertEqual([manage(2, 6, guest), manage(2, 2, guest), manage(2, 2, guest)], [0, 0, -16])
             change = '<ChangePassword OldPassword="{}" NewPassword="new"/>'

@@ -8,17 +8,6 @@
 namespace pelorus::expected {
 namespace {
 
-std::string escaped(const std::string& value) {
-    static const std::map<char, std::string> entities{
-        {'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&apos;"}};
-    std::string text;
-    for (const char c : value) {
-        const auto entity = entities.find(c);
-        text += entity == entities.end() ? std::string(1, c) : entity->second;
-    }
-    return text;
-}
-
 /// Splits "a=b" into its halves; a word without "=" has an empty second one.
 std::pair<std::string, std::string> halves(const std::string& word) {
     const std::size_t equals = word.find('=');
@@ -168,25 +157,6 @@ Element plain(const Message& message, const std::string& name, const std::string
 }
 
 }  // namespace
-
-Element& Element::at(const std::string& path) {
-    if (path.empty()) return *this;
-    const std::string first = path.substr(0, path.find('/'));
-    const auto found =
-        std::find_if(children.begin(), children.end(), [&](const Element& child) { return child.name == first; });
-    Element& child = found == children.end() ? add(first) : *found;
-    return first == path ? child : child.at(path.substr(first.size() + 1));
-}
-
-std::string Element::text(std::size_t level) const {
-    const std::string indent(level, '\t');
-    std::string text = indent + "<" + name;
-    for (const auto& [key, value] : attributes) text += " " + key + "=\"" + escaped(value) + "\"";
-    if (children.empty()) return text + " />\n";
-    text += ">\n";
-    for (const Element& child : children) text += child.text(level + 1);
-    return text + indent + "</" + name + ">\n";
-}
 
 std::string Field::word(const std::string& word, const std::string& otherwise) const {
     const auto found = words.find(word);

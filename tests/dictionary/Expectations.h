@@ -5,20 +5,11 @@
 #include <utility>
 #include <vector>
 
+#include "tests/dictionary/Element.h"
+
 namespace pelorus::expected {
 
-/// One element of an expected text.
-struct Element {
-    std::string name;
-    std::vector<std::pair<std::string, std::string>> attributes;
-    std::vector<Element> children;
-
-    Element& add(const std::string& childName) { return children.emplace_back(Element{childName, {}, {}}); }
-    /// The element that a path of names leads to, made on the way.
-    Element& at(const std::string& path);
-    /// In the form in which the kit prints: an element a line, a tab for each level.
-    std::string text(std::size_t level = 0) const;
-};
+using quenor::expected::Element;
 
 /// One line of messages.txt below a message.
 struct Field {

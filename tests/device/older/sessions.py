@@ -37,7 +37,7 @@ def check(device, request):
 
 def login(device, request):
     account = device.unpack(request)
-    user = find_user(device, account.get('UserName'))
+    user = find_user(device, account.get('UserID'))
     if user is None:
         raise Refused(WRONG_NAME)
     if user.get('Password') != account.get('Password'):
@@ -56,7 +56,7 @@ def logout(device, request):
 
 
 def keep_session(device, request):
-    if int(device.unpack(request).get('SessionId')) != request.word:
+    if int(device.unpack(request).get('Number')) != request.word:
         raise Malformed(BAD_BODY, 'another session is kept alive than the frame names')
 
 
