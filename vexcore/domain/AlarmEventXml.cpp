@@ -1,5 +1,7 @@
 #include "vexcore/domain/AlarmEventXml.h"
 
+#include <utility>
+
 #include "base/text/Numbers.h"
 #include "base/text/Strings.h"
 #include "base/xml/XmlDocument.h"
@@ -17,6 +19,24 @@ PIRAlarmEvent inOrder(PIRAlarmEvent event) {
 }
 const MotionDetectionEventV2& inOrder(const MotionDetectionEventV2& event) { return event; }
 
+/// Puts one more attribute behind those of an element that has children.
+class AttributeBehind : public quenor::XmlWriter {
+public:
+    AttributeBehind(XmlWriter& out, const char* name, const char* value) : out_(out), name_(name), value_(value) {}
+
+    void attribute(std::string_view name, std::string_view value) override { out_.attribute(name, value); }
+    void open(std::string_view name) override {
+        if (name_) out_.attribute(std::exchange(name_, nullptr), value_);
+        out_.open(name);
+    }
+    void close() override { out_.close(); }
+
+private:
+    XmlWriter& out_;
+    const char* name_;
+    const char* value_;
+};
+
 template <class Event>
 std::string toXml(const std::vector<Event>& events, const char* flagName, bool (Event::*getFlag)() const) {
     quenor::XmlTextWriter out(quenor::XmlTextWriter::Texts::asTheyAre);
@@ -24,8 +44,8 @@ std::string toXml(const std::vector<Event>& events, const char* flagName, bool (
         const Event& ordered = inOrder(event);
         out.open(Event::form.name);
         out.attribute(std::string(Event::form.name) + "LEN", std::to_string(events.size()));
-        out.attribute(flagName, (event.*getFlag)() ? "1" : "0");
-        quenor::writeXml(&ordered, Event::form, out);
+        AttributeBehind withFlag(out, flagName, (event.*getFlag)() ? "1" : "0");
+        quenor::writeXml(&ordered, Event::form, withFlag);
         out.close();
     }
     return out.text();

@@ -109,13 +109,6 @@ std::string Field::bytes() const {
 
 bool Body::has(const std::string& word) const { return std::ranges::find(words, word) != words.end(); }
 
-std::string Body::word(const std::string& key) const {
-    for (const std::string& each : words) {
-        if (each.starts_with(key + "=")) return each.substr(key.size() + 1);
-    }
-    return {};
-}
-
 std::vector<Body> bodies() {
     std::map<std::string, Lines> blocks;
     std::vector<Body> all;

@@ -29,7 +29,6 @@ struct Body {
     std::vector<Element> elements;
 
     bool has(const std::string& word) const;
-    std::string word(const std::string& name) const;
 };
 
 std::vector<Body> bodies();

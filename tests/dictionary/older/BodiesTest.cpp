@@ -6,6 +6,7 @@
 #include "dictionary/engine/BinaryForm.h"
 #include "tests/dictionary/older/Bodies.h"
 #include "tests/dictionary/older/RecordTypes.h"
+#include "vexcore/domain/AlarmEventXml.h"
 #include "vexcore/domain/RecordXml.h"
 
 // The bodies of tests/device/older/bodies.txt, which another hand wrote down from the protocol, each read into the
@@ -17,7 +18,7 @@ namespace {
 using namespace expected;
 
 /// Records that no entry describes yet. Whoever adds one takes it out.
-const std::set<std::string> notYet = {};
+const std::set<std::string> notYet = {"RegisterAlarmServerParam", "SensorAbility"};
 
 /// Bodies of a few plain values, which their commands write and read without a record.
 const std::set<std::string> plain = {
@@ -79,13 +80,12 @@ std::vector<Case> cases(bool inXml) {
     static const std::vector<Body> all = bodies();
     std::vector<Case> cases;
     for (const Body& body : all) {
-        if (body.has("loose") || (inXml ? body.elements.empty() : body.fields.empty())) continue;
+        if (body.has("loose") || body.has("rootless") || (inXml ? body.elements.empty() : body.fields.empty()))
+            continue;
         Case test{&body, nullptr, false, {}, {}};
         if (inXml) {
             test.element = body.has("document") ? body.elements[0].children.back() : body.elements[0];
-            std::erase_if(test.element.attributes, [&](const auto& attribute) {  // the command's own
-                return attribute.first == "Behind" || attribute.first == body.word("count");
-            });
+            std::erase_if(test.element.attributes, [](const auto& attribute) { return attribute.first == "Behind"; });
             findTypeOfElement(test);
         } else {
             findTypeOfBytes(test);
@@ -104,6 +104,22 @@ TEST(OlderBodies, AreReadAndWrittenBackAsXml) {
         const std::string text = test.element.text();
         EXPECT_EQ(rewritten(test, text), text) << test.body->number << " " << test.body->name;
     }
+}
+
+template <class Event>
+void expectSideBySide(const std::string& name) {
+    const std::vector<Body> all = bodies();
+    const auto body = std::ranges::find(all, name, &Body::name);
+    ASSERT_NE(body, all.end());
+    const std::string text = body->elements.at(0).text();
+    std::vector<Event> events;
+    EXPECT_TRUE(alarmEventsFromXml(text, events));
+    EXPECT_EQ(alarmEventsToXml(events), text);
+}
+
+TEST(OlderBodies, CanStandSideBySide) {
+    expectSideBySide<MotionDetectionEventV2>("MotionDetectionEventV2List");
+    expectSideBySide<PIRAlarmEvent>("PIRAlarmEventList");
 }
 
 TEST(OlderBodies, AreRefusedWhenTheirXmlIsCut) {

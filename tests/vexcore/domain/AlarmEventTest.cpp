@@ -123,8 +123,8 @@ TEST(MotionDetectionEvent, HasItsParametersBeforeTheActions) {
 }
 
 const std::string eventXml =
-    "<PIRAlarmEvent PIRAlarmEventLEN=\"1\" PIRAlarmEnableFlag=\"1\" EventId=\"0\" PolicyId=\"0\" DeviceId=\"door\""
-    " CameraId=\"0\" AlarmInterval=\"10\">\n"
+    "<PIRAlarmEvent PIRAlarmEventLEN=\"1\" EventId=\"0\" PolicyId=\"0\" DeviceId=\"door\""
+    " CameraId=\"0\" AlarmInterval=\"10\" PIRAlarmEnableFlag=\"1\">\n"
     "\t<ScheduleTimeParam DeviceId=\"door\" CameraId=\"0\">\n"
     "\t\t<ScheduleWeekList>\n"
     "\t\t\t<ScheduleWeek WeekDay=\"2\">\n"
