@@ -1,0 +1,187 @@
+#include "vexcore/disks/FtpConnection.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "vexcore/disks/FtpDisk.h"
+
+using namespace vexcore;
+using quenor::QNSocket;
+
+namespace {
+
+/// By the command's verb, "" for the greeting and "data" for what LIST sends. An empty answer never comes.
+using Answers = std::map<std::string, std::string>;
+
+/// A server that answers as a test wants it, one connection after the other.
+class ScriptedServer {
+public:
+    explicit ScriptedServer(Answers answers)
+        : answers_(std::move(answers)),
+          listener_(quenor::IPVersion::v4, quenor::SocketType::stream),
+          data_(quenor::IPVersion::v4, quenor::SocketType::stream) {
+        for (QNSocket* socket : {&listener_, &data_}) {
+            EXPECT_TRUE(socket->open() && socket->bind({"127.0.0.1", 0}) && socket->listen(8));
+        }
+        thread_ = std::thread([this] {
+            for (;;) {
+                QNSocket connection(quenor::IPVersion::v4, quenor::SocketType::stream);
+                if (listener_.accept(connection, -1) != 0) return;
+                serve(connection);
+            }
+        });
+    }
+    ~ScriptedServer() {
+        listener_.interrupt();
+        data_.interrupt();
+        thread_.join();
+    }
+    FtpAccount account(int patienceMs = 3000) {
+        return {"127.0.0.1:" + std::to_string(listener_.getLocalAddress()->port), "me", "secret", patienceMs};
+    }
+    std::vector<std::string> commands() {
+        const std::lock_guard guard(mutex_);
+        return commands_;
+    }
+
+private:
+    std::string answerTo(const std::string& verb) {
+        const int port = data_.getLocalAddress()->port;
+        // An address that nobody has: the client is to stay with this one.
+        const std::string place = std::to_string(port / 256) + "," + std::to_string(port % 256);
+        const Answers usual{{"", "220-Welcome\r\n230 not yet\r\n220 Ready"},
+                            {"USER", "331 Password"},
+                            {"PASV", "227 Passive (192,0,2,1," + place + ")"}};
+        for (const Answers* answers : {&std::as_const(answers_), &usual}) {
+            if (const auto found = answers->find(verb); found != answers->end()) return found->second;
+        }
+        return "200 Fine";
+    }
+    void serve(QNSocket& connection) {
+        const auto say = [&](const std::string& text) {
+            if (!text.empty()) connection.send((text + "\r\n").data(), int(text.size()) + 2, 1000);
+        };
+        say(answerTo(""));
+        std::string text;
+        char piece[512];
+        for (int count; (count = connection.recv(piece, sizeof piece, 20'000)) > 0;) {
+            text.append(piece, count);
+            for (std::size_t end; (end = text.find("\r\n")) != std::string::npos; text.erase(0, end + 2)) {
+                const std::string line = text.substr(0, end), verb = line.substr(0, line.find(' '));
+                {
+                    const std::lock_guard guard(mutex_);
+                    commands_.push_back(line);
+                }
+                if (verb == "LIST") {
+                    QNSocket data(quenor::IPVersion::v4, quenor::SocketType::stream);
+                    EXPECT_EQ(data_.accept(data, 20'000), 0);
+                    say("150 Here it comes");
+                    const std::string listing = answerTo("data");
+                    data.send(listing.data(), int(listing.size()), 1000);
+                }
+                say(answerTo(verb));
+            }
+        }
+        say("250 Late");
+    }
+
+    const Answers answers_;
+    QNSocket listener_, data_;
+    std::mutex mutex_;
+    std::vector<std::string> commands_;
+    std::thread thread_;
+};
+
+constexpr char Listing[] = "total 2\r\n-rw-r--r-- 1 u g 5000000000 Jan 31 23:59 a b.ts\r\n";
+
+}  // namespace
+
+TEST(FtpConnection, GivesUpWhenAnAnswerDoesNotCome) {
+    ScriptedServer server(Answers{{"DELE", ""}});
+    FtpConnection connection;
+    ASSERT_TRUE(connection.open(server.account(500)));
+    EXPECT_EQ(connection.command("DELE", "/a"), 0);
+    EXPECT_FALSE(connection.isOpen());
+    EXPECT_EQ(connection.command("RNTO", "/b"), 0);
+    EXPECT_THAT(server.commands(), testing::ElementsAre("USER me", "PASS secret", "TYPE I", "DELE /a"));
+}
+
+TEST(FtpConnection, TakesNoAnswerThatWasThereBeforeItsQuestion) {
+    ScriptedServer server(Answers{{"NOOP", "200 Fine\r\n250 Deleted"}, {"DELE", "550 No"}});
+    FtpConnection connection;
+    ASSERT_TRUE(connection.open(server.account()));
+    EXPECT_EQ(connection.command("NOOP"), 200);
+    EXPECT_EQ(connection.command("DELE", "/a"), 0);
+    EXPECT_FALSE(connection.isOpen());
+}
+
+TEST(FtpConnection, SendsNoSecondCommand) {
+    ScriptedServer server(Answers{});
+    FtpConnection connection;
+    ASSERT_TRUE(connection.open(server.account()));
+    for (const std::string& name : {std::string("a\r\nDELE b"), std::string("a\nDELE b"), std::string("a\0b", 3)}) {
+        EXPECT_EQ(connection.command("MKD", name), 0);
+    }
+    EXPECT_TRUE(connection.succeeds("MKD", "c"));
+    EXPECT_THAT(server.commands(), testing::ElementsAre("USER me", "PASS secret", "TYPE I", "MKD c"));
+}
+
+TEST(FtpConnection, LogsInOnlyWhereItIsWelcome) {
+    const struct {
+        Answers answers;
+        bool welcome;
+    } cases[] = {{{{"USER", "230 No password needed"}}, true},
+                 {{{"USER", "530 No"}}, false},
+                 {{{"PASS", "530 No"}}, false},
+                 {{{"", "421 Too many"}}, false},
+                 {{{"", "hello"}}, false}};
+    for (const auto& c : cases) {
+        ScriptedServer server(c.answers);
+        EXPECT_EQ(FtpConnection().open(server.account()), c.welcome);
+    }
+    EXPECT_FALSE(FtpConnection().open({"127.0.0.1:0", "me", "secret"}));
+}
+
+TEST(FtpDisk, TakesNoListThatLacksSomething) {
+    const struct {
+        Answers answers;
+        bool complete;
+    } cases[] = {{{{"data", Listing}, {"LIST", "226 Done"}}, true},
+                 {{{"data", Listing}, {"LIST", "426 Broke off"}}, false},
+                 {{{"data", Listing}, {"LIST", "451 Disk error"}}, false},
+                 {{{"data", std::string(Listing) + "-rw-r--r-- 1 u"}, {"LIST", "226 Done"}}, false},
+                 {{{"CWD", "550 No such folder"}}, false}};
+    for (const auto& c : cases) {
+        ScriptedServer server(c.answers);
+        FtpDisk disk("root", server.account(), "/rec");
+        std::vector<quenor::FolderEntry> entries;
+        EXPECT_EQ(disk.list("root", entries), c.complete);
+        EXPECT_EQ(entries.size(), c.complete ? 1 : 0);
+    }
+}
+
+TEST(FtpListing, ReadsBothMannersAndNoNameThatLeavesItsFolder) {
+    const struct {
+        std::string text, names;
+        std::int64_t length;
+    } cases[] = {
+        {Listing, "a b.ts;", 5'000'000'000},
+        {"drwxr-xr-x 2 u g 4096 Jan  1  2024 rec\r\nlrwxrwxrwx 1 u g 9 Jan 1 2024 to -> /etc\r\n", "rec/;to;", 4096},
+        {"01-31-24  11:59PM       <DIR>          a b\n01-31-24  11:59PM  17 c\n", "a b/;c;", 0},
+        {"drwx 2 u g 1 Jan 1 2024 .\ndrwx 2 u g 1 Jan 1 2024 ..\n01-31-24 11:59PM <DIR> ..\n", "", 0},
+        {"-rw 1 u g 1 Jan 1 2024 ../../etc\n-rw 1 u g 1 Jan 1 2024 a\\b\n-rw 1 u g 1 Jan 1 2024 a\rDELE b\n", "", 0}};
+    for (const auto& c : cases) {
+        std::vector<FtpEntry> entries;
+        EXPECT_TRUE(parseFtpListing(c.text, entries)) << c.text;
+        std::string names;
+        for (const FtpEntry& entry : entries) names += entry.name + (entry.isFolder ? "/;" : ";");
+        EXPECT_EQ(names, c.names);
+        EXPECT_EQ(entries.empty() ? 0 : entries[0].length, c.length);
+    }
+    std::vector<FtpEntry> entries;
+    EXPECT_FALSE(parseFtpListing("ls: cannot open directory", entries));
+}

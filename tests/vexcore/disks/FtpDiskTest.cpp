@@ -1,0 +1,129 @@
+#include "vexcore/disks/FtpDisk.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <iterator>
+#include <optional>
+
+#include "tests/ScriptProgram.h"
+#include "tests/TempFolder.h"
+
+using namespace vexcore;
+
+namespace {
+
+const std::string Root = "me(p@ss()@ftp://host/rec";
+
+class FtpDiskTest : public testing::Test {
+protected:
+    FtpDiskTest() { start(); }
+
+    void start() {
+        std::vector<std::string> options{folder_ / ""};
+        if (!port_.empty()) options.push_back(port_);
+        server_.emplace("vexcore/disks/ftp_server.py", options);
+        port_ = server_->readLine();
+        if (!disk_) disk_.emplace(Root, FtpAccount{"127.0.0.1:" + port_, "me", "p@ss("}, "/rec");
+    }
+    std::string onServer(const std::string& name) const {
+        std::ifstream file(folder_ / ("rec/" + name), std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    const TempFolder folder_;
+    std::string port_;
+    std::optional<ScriptProgram> server_;
+    std::optional<FtpDisk> disk_;
+};
+
+}  // namespace
+
+TEST_F(FtpDiskTest, AddsToFilesAndReadsThem) {
+    EXPECT_EQ(disk_->state(), Disk::Unknown);
+    ASSERT_EQ(disk_->check(), Disk::Usable);
+    const std::string folder = Root + "/a [b] c/day", path = folder + "/-one two.ts";
+    ASSERT_TRUE(disk_->makeFolder(folder));
+    EXPECT_EQ(disk_->look(path), Disk::Presence::No);
+    EXPECT_EQ(disk_->open(path, FileUse::Record), nullptr);
+    {
+        const auto file = disk_->open(path, FileUse::Append);
+        ASSERT_NE(file, nullptr);
+        EXPECT_EQ(disk_->look(path), Disk::Presence::Yes);
+        EXPECT_TRUE(file->write("first", 5, 0));
+        EXPECT_TRUE(file->sync());
+        EXPECT_EQ(onServer("a [b] c/day/-one two.ts"), "first");
+        EXPECT_FALSE(file->write("x", 1, 0));
+        EXPECT_FALSE(disk_->remove(path));  // in use
+        EXPECT_FALSE(disk_->move(path, folder + "/other"));
+    }
+    {
+        const auto file = disk_->open(path, FileUse::Append);
+        ASSERT_NE(file, nullptr);
+        EXPECT_EQ(file->length(), 5);
+        EXPECT_TRUE(file->write(" second", 7, 5));
+    }
+    const auto file = disk_->open(path, FileUse::Look);
+    ASSERT_NE(file, nullptr);
+    char text[20] = "";
+    EXPECT_EQ(file->read(text, 5, 0), 5);
+    EXPECT_EQ(file->read(text + 5, 15, 5), 7);
+    EXPECT_STREQ(text, "first second");
+    EXPECT_EQ(file->read(text, 4, 8), 4);
+    EXPECT_EQ(std::string(text, 4), "cond");
+}
+
+TEST_F(FtpDiskTest, ReplacesNothingAndStaysBelowTheRoot) {
+    for (const char* name : {"/a", "/b"}) {
+        ASSERT_TRUE(disk_->makeFolder(Root));
+        const auto file = disk_->open(Root + name, FileUse::Append);
+        ASSERT_TRUE(file != nullptr && file->write(name, 2, 0));
+    }
+    std::ofstream(folder_ / "outside") << "precious";
+    EXPECT_FALSE(disk_->move(Root + "/a", Root + "/b"));
+    EXPECT_EQ(onServer("b"), "/b");
+    EXPECT_TRUE(disk_->move(Root + "/a", Root + "/c"));
+    EXPECT_FALSE(disk_->removeEmptyFolder(Root));
+    for (const std::string& path : {Root + "/../outside", Root + "/x/../../outside", std::string("/outside"),
+                                    Root + "er", Root + "/c\r\nDELE /outside", Root + "/c\nDELE b"}) {
+        EXPECT_FALSE(disk_->remove(path)) << path;
+        EXPECT_FALSE(disk_->clear(path, 0)) << path;
+        EXPECT_EQ(disk_->open(path, FileUse::Append), nullptr) << path;
+    }
+    std::vector<quenor::FolderEntry> entries;
+    ASSERT_TRUE(disk_->list(Root, entries));
+    ASSERT_EQ(entries.size(), 2);
+    EXPECT_EQ(entries[0].name + entries[1].name, "bc");
+    EXPECT_FALSE(disk_->list(Root + "/missing", entries));
+    EXPECT_TRUE(disk_->clear(Root + "/b", 0));
+    EXPECT_EQ(onServer("b"), "");
+    EXPECT_TRUE(disk_->remove(Root + "/c") && disk_->remove(Root + "/b"));
+    EXPECT_TRUE(std::filesystem::exists(folder_ / "outside"));
+}
+
+TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {
+    ASSERT_TRUE(disk_->makeFolder(Root));
+    auto file = disk_->open(Root + "/a", FileUse::Append);
+    ASSERT_NE(file, nullptr);
+    const std::string piece(1 << 20, 'x');
+    ASSERT_TRUE(file->write(piece.data(), piece.size(), 0) && file->sync());
+    ASSERT_TRUE(file->write(piece.data(), piece.size(), file->length()));
+    server_.reset();
+    bool written = true;
+    for (int i = 0; i < 100 && written; ++i) written = file->write(piece.data(), piece.size(), file->length());
+    EXPECT_FALSE(written);
+    EXPECT_EQ(disk_->state(), Disk::Failed);
+    EXPECT_EQ(disk_->check(), Disk::Failed);
+    EXPECT_EQ(disk_->look(Root + "/b"), Disk::Presence::Unknown);
+
+    start();
+    EXPECT_EQ(disk_->check(), Disk::Usable);
+    EXPECT_FALSE(file->write("x", 1, file->length()));  // nobody knows what the server has of it
+    EXPECT_FALSE(file->sync());
+    file = nullptr;
+    file = disk_->open(Root + "/a", FileUse::Append);
+    ASSERT_NE(file, nullptr);
+    EXPECT_GE(file->length(), 1 << 20);
+    EXPECT_EQ(file->length(), std::int64_t(onServer("a").size()));
+}

@@ -1,0 +1,219 @@
+#include "vexcore/disks/FtpDisk.h"
+
+#include <algorithm>
+
+#include "base/log/DebugPrinter.h"
+#include "base/text/Numbers.h"
+#include "platform/Clock.h"
+#include "vexcore/disks/FtpFile.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Second = 1'000'000;
+constexpr std::int64_t LongestIdle = 30 * Second, SurelyAlive = 2 * Second;
+constexpr std::int64_t LongestListing = 60 * Second;
+constexpr std::size_t LargestListing = 64 << 20;
+
+std::string parentOf(const std::string& path) { return path.substr(0, std::max<std::size_t>(path.rfind('/'), 1)); }
+
+}  // namespace
+
+FtpDisk::FtpDisk(std::string root, FtpAccount account, std::string folder)
+    : Disk(std::move(root)), account_(std::move(account)), folder_(std::move(folder)) {}
+
+FtpDisk::Connection FtpDisk::take() {
+    std::vector<Idle> old;  // ends behind the lock, as each says goodbye
+    const std::int64_t now = quenor::Clock::steady();
+    for (;;) {
+        Idle last{nullptr, 0};
+        {
+            const std::lock_guard guard(mutex_);
+            const auto young = std::find_if(idle_.begin(), idle_.end(),
+                                            [&](const Idle& idle) { return now - idle.since < LongestIdle; });
+            old.insert(old.end(), std::make_move_iterator(idle_.begin()), std::make_move_iterator(young));
+            idle_.erase(idle_.begin(), young);
+            if (idle_.empty()) break;
+            last = std::move(idle_.back());
+            idle_.pop_back();
+        }
+        if (now - last.since < SurelyAlive || last.connection->command("NOOP") != 0) return std::move(last.connection);
+    }
+    auto connection = std::make_unique<FtpConnection>();
+    if (connection->open(account_)) return connection;
+    state_ = Failed;
+    return nullptr;
+}
+
+void FtpDisk::giveBack(Connection connection) {
+    if (!connection->isOpen()) {
+        if (state_.exchange(Failed) != Failed) {
+            quenor::DebugPrinter::print(1, "The FTP server %s doesn't answer\n", account_.server.c_str());
+        }
+        return;
+    }
+    const std::lock_guard guard(mutex_);
+    idle_.push_back({std::move(connection), quenor::Clock::steady()});
+}
+
+bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work) {
+    Connection connection = take();
+    const bool done = connection != nullptr && work(*connection);
+    if (connection != nullptr) giveBack(std::move(connection));
+    return done;
+}
+
+Disk::State FtpDisk::check() {
+    if (with([](FtpConnection& connection) { return connection.command("NOOP") != 0; })) state_ = Usable;
+    return state_;
+}
+
+/// Empty for one that isn't below the root.
+std::string FtpDisk::remotePath(const std::string& path) const {
+    if (!path.starts_with(root())) return "";
+    const std::string below = path.substr(root().size());
+    if ((!below.empty() && below[0] != '/') || (below + "/").find("/../") != std::string::npos) return "";
+    return folder_.empty() && below.empty() ? "/" : folder_ + below;
+}
+
+bool FtpDisk::list(FtpConnection& connection, const std::string& folder, std::vector<FtpEntry>& entries) {
+    // From inside, since many servers take blanks, brackets and hyphens in an argument for something else.
+    if (!connection.succeeds("CWD", folder) || !connection.begin("LIST")) return false;
+    const std::int64_t deadline = quenor::Clock::steady() + LongestListing;
+    std::string text;
+    char piece[8192];
+    int count;
+    while ((count = connection.receive(piece, sizeof piece)) > 0) {
+        text.append(piece, count);
+        if (text.size() > LargestListing || quenor::Clock::steady() > deadline) return connection.giveUp() != 0;
+    }
+    return connection.end() && parseFtpListing(text, entries);
+}
+
+bool FtpDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) {
+    std::vector<FtpEntry> found;
+    const std::string remote = remotePath(folder);
+    if (remote.empty() || !with([&](FtpConnection& connection) { return list(connection, remote, found); })) {
+        return false;
+    }
+    std::sort(found.begin(), found.end(), [](const FtpEntry& a, const FtpEntry& b) { return a.name < b.name; });
+    entries.clear();
+    for (const FtpEntry& entry : found) entries.push_back({entry.name, entry.isFolder});
+    return true;
+}
+
+Disk::Presence FtpDisk::find(FtpConnection& connection, const std::string& remote, quenor::FileState& state) {
+    state = {};
+    if (connection.succeeds("SIZE", remote)) {
+        state.length = quenor::leadingInteger(connection.text());
+        return Presence::Yes;
+    }
+    if (connection.succeeds("CWD", remote)) {
+        state.isFolder = true;
+        return Presence::Yes;
+    }
+    // A refusal has many reasons. Only the list of its folder says that something isn't there.
+    std::string folder = parentOf(remote);
+    while (folder != "/" && connection.isOpen() && !connection.succeeds("CWD", folder)) folder = parentOf(folder);
+    std::vector<FtpEntry> entries;
+    if (!connection.isOpen() || !list(connection, folder, entries)) return Presence::Unknown;
+    const std::size_t begin = folder.size() + (folder == "/" ? 0 : 1);
+    const std::string name = remote.substr(begin, remote.find('/', begin) - begin);
+    const auto entry =
+        std::find_if(entries.begin(), entries.end(), [&](const FtpEntry& candidate) { return candidate.name == name; });
+    if (entry == entries.end()) return Presence::No;
+    state.length = entry->length;
+    return folder == parentOf(remote) && !entry->isFolder ? Presence::Yes : Presence::Unknown;
+}
+
+Disk::Presence FtpDisk::look(const std::string& path, quenor::FileState& state) {
+    const std::string remote = remotePath(path);
+    Presence presence = Presence::Unknown;
+    if (remote.empty()) return presence;
+    with([&](FtpConnection& connection) {
+        presence = find(connection, remote, state);
+        return true;
+    });
+    return presence;
+}
+
+bool FtpDisk::makeFolder(const std::string& path) {
+    const std::string remote = remotePath(path);
+    if (remote.empty()) return false;
+    return with([&](FtpConnection& connection) {
+        if (connection.succeeds("CWD", remote)) return true;
+        for (std::size_t end = 0; end != std::string::npos && connection.isOpen();) {
+            end = remote.find('/', end + 1);
+            connection.command("MKD", remote.substr(0, end));  // refused where there is one
+        }
+        return connection.succeeds("CWD", remote);
+    });
+}
+
+bool FtpDisk::removeEmptyFolder(const std::string& path) {
+    const std::string remote = remotePath(path);
+    // Some servers keep a folder that somebody is in.
+    return !remote.empty() && path != root() && with([&](FtpConnection& connection) {
+        return connection.succeeds("CWD", "/") && connection.succeeds("RMD", remote);
+    });
+}
+
+bool FtpDisk::move(const std::string& from, const std::string& to) {
+    const std::string source = remotePath(from), target = remotePath(to);
+    if (source.empty() || target.empty() || !claim(source, true)) return false;
+    const bool moved = with([&](FtpConnection& connection) {
+        quenor::FileState state;  // most servers would put it in place of another file
+        return find(connection, target, state) == Presence::No && connection.command("RNFR", source) / 100 == 3 &&
+               connection.succeeds("RNTO", target);
+    });
+    release(source, true);
+    return moved;
+}
+
+bool FtpDisk::remove(const std::string& path) {
+    const std::string remote = remotePath(path);
+    if (remote.empty() || !claim(remote, true)) return false;
+    const bool removed = with([&](FtpConnection& connection) { return connection.succeeds("DELE", remote); });
+    release(remote, true);
+    return removed;
+}
+
+bool FtpDisk::clear(const std::string& path, std::int64_t length) {
+    const std::string remote = remotePath(path);
+    if (length != 0 || remote.empty() || !claim(remote, true)) return false;
+    const bool cleared =
+        with([&](FtpConnection& connection) { return connection.begin("STOR", remote) && connection.end(); });
+    release(remote, true);
+    return cleared;
+}
+
+std::unique_ptr<DiskFile> FtpDisk::open(const std::string& path, FileUse use) {
+    const std::string remote = remotePath(path);
+    if (remote.empty() || use == FileUse::Change) return nullptr;
+    const bool writes = use == FileUse::Record || use == FileUse::Append;
+    quenor::FileState state;
+    const Presence presence = look(path, state);
+    const bool fits = presence == Presence::Yes ? !state.isFolder : presence == Presence::No && use == FileUse::Append;
+    if (!fits || (use != FileUse::Look && !claim(remote, use == FileUse::Alone))) return nullptr;
+    auto file = std::make_unique<FtpFile>(*this, remote, use, state.length);
+    // One that nothing is written to has to be there too.
+    if (writes && presence == Presence::No && !file->sync()) return nullptr;
+    return file;
+}
+
+bool FtpDisk::claim(const std::string& path, bool alone) {
+    const std::lock_guard guard(mutex_);
+    int& uses = uses_[path];
+    if (alone ? uses != 0 : uses < 0) return false;
+    uses += alone ? -1 : 1;
+    return true;
+}
+
+void FtpDisk::release(const std::string& path, bool alone) {
+    const std::lock_guard guard(mutex_);
+    const auto uses = uses_.find(path);
+    uses->second += alone ? 1 : -1;
+    if (uses->second == 0) uses_.erase(uses);
+}
+
+}  // namespace vexcore

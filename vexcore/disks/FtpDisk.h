@@ -1,0 +1,67 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <vector>
+
+#include "vexcore/disks/Disk.h"
+#include "vexcore/disks/FtpConnection.h"
+#include "vexcore/disks/FtpListing.h"
+
+namespace vexcore {
+
+/// A folder on an FTP server. Files can be written from their end on and read, and nothing is known of the room there.
+/// Whoever works on it has a connection alone; those that nobody uses wait a while for the next.
+class FtpDisk : public Disk {
+public:
+    /// The root may hold the password, and so may every path: no message shows one.
+    FtpDisk(std::string root, FtpAccount account, std::string folder);
+
+    State state() const override { return state_; }
+    State check() override;
+
+    /// Whoever writes adds to the file's end. FileUse::Change is impossible.
+    std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override;
+    using Disk::look;
+    Presence look(const std::string& path, quenor::FileState& state) override;
+    bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override;
+    bool makeFolder(const std::string& path) override;
+    bool removeEmptyFolder(const std::string& path) override;
+    bool move(const std::string& from, const std::string& to) override;
+    bool remove(const std::string& path) override;
+    /// Room can't be kept there, so the length has to be 0.
+    bool clear(const std::string& path, std::int64_t length) override;
+    bool space(quenor::DiskSpace&) override { return false; }
+
+private:
+    friend class FtpFile;
+    using Connection = std::unique_ptr<FtpConnection>;
+
+    /// Null when the server can't be reached; the disk has failed then.
+    Connection take();
+    void giveBack(Connection connection);
+    bool with(const std::function<bool(FtpConnection&)>& work);
+
+    std::string remotePath(const std::string& path) const;
+    static bool list(FtpConnection& connection, const std::string& folder, std::vector<FtpEntry>& entries);
+    Presence find(FtpConnection& connection, const std::string& remote, quenor::FileState& state);
+
+    bool claim(const std::string& path, bool alone);
+    void release(const std::string& path, bool alone);
+
+    const FtpAccount account_;
+    const std::string folder_;
+    std::atomic<State> state_{Unknown};
+
+    std::mutex mutex_;
+    struct Idle {
+        Connection connection;
+        std::int64_t since;
+    };
+    std::vector<Idle> idle_;           // the one that was used last stands last
+    std::map<std::string, int> uses_;  // how many play or record a file, -1 for one who has it alone
+};
+
+}  // namespace vexcore

@@ -1,0 +1,79 @@
+#include "vexcore/disks/FtpFile.h"
+
+#include <algorithm>
+
+namespace vexcore {
+namespace {
+
+constexpr std::size_t LargestPiece = 1 << 20;
+
+}  // namespace
+
+FtpFile::~FtpFile() {
+    if (writes() && connection_ != nullptr) sync();
+    connection_ = nullptr;  // a download that isn't at its end takes its connection with it
+    if (use_ != FileUse::Look) disk_.release(remote_, use_ == FileUse::Alone);
+}
+
+bool FtpFile::begin(const char* verb, std::int64_t offset) {
+    connection_ = disk_.take();
+    if (connection_ != nullptr && connection_->begin(verb, remote_, offset)) return true;
+    return letGo();
+}
+
+/// Always false.
+bool FtpFile::letGo() {
+    if (connection_ != nullptr) disk_.giveBack(std::move(connection_));
+    return false;
+}
+
+std::int64_t FtpFile::read(void* buffer, std::size_t length, std::int64_t offset) {
+    if (writes()) return -1;
+    if (connection_ == nullptr || offset != place_) {
+        connection_ = nullptr;
+        if (offset >= length_) return 0;
+        if (!begin("RETR", offset)) return -1;
+        place_ = offset;
+    }
+    std::size_t done = 0;
+    while (done < length) {
+        const int size = static_cast<int>(std::min(length - done, LargestPiece));
+        const int count = connection_->receive(static_cast<char*>(buffer) + done, size);
+        if (count > 0) {
+            done += count;
+            place_ += count;
+            continue;
+        }
+        const bool isComplete = count == 0 && connection_->end();
+        letGo();
+        if (!isComplete) return -1;
+        break;
+    }
+    return static_cast<std::int64_t>(done);
+}
+
+bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
+    if (!writes() || hasFailed_ || offset != length_) return false;
+    if (connection_ == nullptr && !begin("APPE", 0)) return false;
+    for (std::size_t done = 0; done < length;) {
+        const int size = static_cast<int>(std::min(length - done, LargestPiece));
+        if (!connection_->send(static_cast<const char*>(data) + done, size)) {
+            hasFailed_ = true;
+            return letGo();
+        }
+        done += size;
+    }
+    length_ += static_cast<std::int64_t>(length);
+    return true;
+}
+
+bool FtpFile::sync() {
+    if (!writes() || hasFailed_) return false;
+    if (connection_ == nullptr && length_ > 0) return true;
+    if (connection_ == nullptr && !begin("APPE", 0)) return false;
+    hasFailed_ = !connection_->end();
+    letGo();
+    return !hasFailed_;
+}
+
+}  // namespace vexcore

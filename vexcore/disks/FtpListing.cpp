@@ -1,0 +1,64 @@
+#include "vexcore/disks/FtpListing.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/text/Numbers.h"
+#include "base/text/Strings.h"
+
+namespace vexcore {
+namespace {
+
+/// Takes the text before the next run of blanks out of the line.
+std::string_view takeField(std::string_view& line) {
+    const std::string_view field = line.substr(0, line.find(' '));
+    line.remove_prefix(field.size());
+    line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
+    return field;
+}
+
+bool staysInFolder(std::string_view name) {
+    return !name.empty() && name[0] != '.' && std::none_of(name.begin(), name.end(), [](unsigned char c) {
+        return c == '/' || c == '\\' || c < ' ' || c == 127;
+    });
+}
+
+/// "-rw-r--r-- 1 user group 1000 Jan 31 23:59 a name.ts"
+std::optional<FtpEntry> parseUnixLine(std::string_view line) {
+    const char kind = line[0];
+    for (int i = 0; i < 4; ++i) takeField(line);
+    const std::string_view length = takeField(line);
+    for (int i = 0; i < 3; ++i) takeField(line);
+    if (!quenor::isDigits(length) || line.empty()) return std::nullopt;
+    if (kind == 'l') line = line.substr(0, line.find(" -> "));
+    return FtpEntry{std::string(line), quenor::leadingInteger(length), kind == 'd'};
+}
+
+/// "01-31-24  11:59PM       <DIR>          a name"
+std::optional<FtpEntry> parseDosLine(std::string_view line) {
+    takeField(line);
+    takeField(line);
+    const std::string_view length = takeField(line);
+    const bool isFolder = length == "<DIR>";
+    if ((!isFolder && !quenor::isDigits(length)) || line.empty()) return std::nullopt;
+    return FtpEntry{std::string(line), isFolder ? 0 : quenor::leadingInteger(length), isFolder};
+}
+
+}  // namespace
+
+bool parseFtpListing(std::string_view text, std::vector<FtpEntry>& entries) {
+    std::vector<FtpEntry> found;
+    while (!text.empty()) {
+        std::string_view line = text.substr(0, text.find('\n'));
+        text.remove_prefix(std::min(line.size() + 1, text.size()));
+        line = quenor::trimEnds(line, "\r", false);
+        if (line.empty() || line.starts_with("total ")) continue;
+        const auto entry = line[0] >= '0' && line[0] <= '9' ? parseDosLine(line) : parseUnixLine(line);
+        if (!entry) return false;
+        if (staysInFolder(entry->name)) found.push_back(*entry);
+    }
+    entries.insert(entries.end(), found.begin(), found.end());
+    return true;
+}
+
+}  // namespace vexcore
