@@ -26,6 +26,9 @@ struct VEXCORE_API Settings {
     /// its commands restart the computer or format disks, so it runs none that isn't named here.
     std::vector<std::string> systemCommands;
 
+    /// Where another program marks disks that have failed, "/temp/diskstate" on recorders. Empty: nobody does.
+    std::string diskMarkFolder;
+
     /// Limits for XML that comes from outside: nesting, bytes, tags (a start tag, an end tag and a comment count as one
     /// each).
     std::size_t xmlDepth = 64;

@@ -54,7 +54,7 @@ bool File::open(const std::string& path, unsigned mode) {
     close();
     path_ = path;
     if (!DiskFault::allows(path, accessOf(mode))) return false;
-    handle_ = uninterrupted([&] { return ::open(path.c_str(), systemMode(mode), 0644); });
+    handle_ = uninterrupted([&] { return ::open(path.c_str(), systemMode(mode), mode & Secret ? 0600 : 0644); });
     return isOpen();
 }
 

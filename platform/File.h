@@ -19,6 +19,7 @@ public:
         New = 8,      // with Create: fails when there is one
         Empty = 16,   // cuts it to nothing
         Append = 32,  // writes land behind its end, wherever they are told to go
+        Secret = 64,  // with Create: nobody but its owner may read it
     };
 
     File() = default;

@@ -10,6 +10,15 @@ bool isBelowMissingMount(const std::string& path);
 /// The place where the disk is mounted that a path lies on; "/" for the system's own.
 std::string mountPlace(const std::string& path);
 
+/// Where a folder of another computer, "//server/share/folder", is mounted here or is to be, as the system's tables
+/// say. Empty when they don't know it.
+std::string mountedFolder(const std::string& remote);
+/// Whether it is mounted there now.
+bool isMountedAt(const std::string& remote, const std::string& folder);
+
+/// Whether a path is that of a disk or partition that nothing uses: not mounted, nor is any part of it.
+bool isUnusedDisk(const std::string& device);
+
 /// Whether the disk that a path lies on is mounted for reading only.
 bool isReadOnly(const std::string& path);
 

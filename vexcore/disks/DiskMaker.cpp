@@ -3,16 +3,39 @@
 #include <map>
 #include <mutex>
 
+#include "vexcore/disks/FtpDisk.h"
 #include "vexcore/disks/LocalDisk.h"
+#include "vexcore/disks/ShareDisk.h"
 
 namespace vexcore {
 namespace {
+
+// A share lies in a folder here, whose path doesn't tell how to reach it.
+std::mutex sharesMutex;
+std::map<std::string, RemoteName> shares;
+
+std::shared_ptr<Disk> makeShare(const std::string& root) {
+    const std::lock_guard guard(sharesMutex);
+    const auto share = shares.find(root);
+    return share == shares.end() ? nullptr : std::make_shared<ShareDisk>(share->second);
+}
+
+std::shared_ptr<Disk> makeServer(const std::string& root) {
+    RemoteName name;
+    if (!name.parse(root) || !name.isFtp) return nullptr;
+    return std::make_shared<FtpDisk>(root, FtpAccount{name.server, name.user, name.password}, name.folder);
+}
 
 std::shared_ptr<Disk> makeDisk(DiskKind kind, const std::string& root) {
     if (root.empty()) return nullptr;  // files would land in the system's own top folder
     switch (kind) {
         case DiskKind::Local:
+        case DiskKind::External:
             return std::make_shared<LocalDisk>(root);
+        case DiskKind::Share:
+            return makeShare(root);
+        case DiskKind::Ftp:
+            return makeServer(root);
         default:
             return nullptr;
     }
@@ -20,7 +43,16 @@ std::shared_ptr<Disk> makeDisk(DiskKind kind, const std::string& root) {
 
 }  // namespace
 
-std::string findRoot(DiskKind kind, const std::string& diskName) { return kind == DiskKind::Local ? diskName : ""; }
+std::string findRoot(DiskKind kind, const std::string& diskName) {
+    if (kind == DiskKind::Local || kind == DiskKind::External) return diskName;
+    RemoteName name;
+    if ((kind != DiskKind::Ftp && kind != DiskKind::Share) || !name.parse(diskName)) return "";
+    if (kind == DiskKind::Ftp) return name.isFtp ? name.toString() : "";
+    const std::string root = ShareDisk::folderOf(name);
+    const std::lock_guard guard(sharesMutex);
+    if (!root.empty()) shares[root] = name;
+    return root;
+}
 
 std::shared_ptr<Disk> findDisk(DiskKind kind, const std::string& root) {
     static std::mutex mutex;

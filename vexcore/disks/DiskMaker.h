@@ -7,7 +7,8 @@
 
 namespace vexcore {
 
-/// Where the folder lies that an application names; empty when nothing can lie there.
+/// Where the folder lies that an application names, in the form of RemoteName where it is on another computer; empty
+/// when nothing can lie there. An FTP server's root holds its password.
 std::string findRoot(DiskKind kind, const std::string& diskName);
 
 /// The disk that has this root, the same one for everybody who asks. Null for a kind that nothing can be

@@ -5,6 +5,7 @@
 #include "base/log/DebugPrinter.h"
 #include "platform/Clock.h"
 #include "platform/Mounts.h"
+#include "vexcore/disks/DiskMarks.h"
 #include "vexcore/disks/MountMemory.h"
 
 namespace vexcore {
@@ -61,14 +62,17 @@ Disk::State LocalDisk::state() const {
     return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
 }
 
+bool LocalDisk::isRightDisk(std::uint64_t disk) {
+    if (disk_ == 0 && isWhereItWas(root())) disk_ = disk;
+    return disk_ == disk;
+}
+
 Disk::State LocalDisk::check() {
     lookingSince_ = quenor::Clock::steady();
     quenor::FileState root;
     const bool there = quenor::readFileState(this->root(), root) && root.isFolder &&
-                       !quenor::isBelowMissingMount(this->root()) && !quenor::isReadOnly(this->root()) &&
-                       (disk_ != 0 || isWhereItWas(this->root()));
-    if (there && disk_ == 0) disk_ = root.disk;
-    state_ = there && root.disk == disk_ ? Usable : Failed;
+                       !quenor::isBelowMissingMount(this->root()) && !quenor::isReadOnly(this->root());
+    state_ = there && isRightDisk(root.disk) && !isMarkedFailed(this->root()) ? Usable : Failed;
     lookingSince_ = 0;
     return state_;
 }

@@ -31,12 +31,16 @@ public:
     /// Takes the result of a call on this disk; a failure that concerns all of it changes the state.
     bool judge(bool done);
 
+protected:
+    /// Whether the disk that lies there is the one that is meant.
+    virtual bool isRightDisk(std::uint64_t disk);
+
 private:
     bool isFree(const std::string& path, quenor::File& file);
 
     std::atomic<State> state_{Unknown};
     std::atomic<std::int64_t> lookingSince_{0};  // 0 when nobody looks
-    std::atomic<std::uint64_t> disk_{0};  // which one it was when it was usable first
+    std::atomic<std::uint64_t> disk_{0};         // which one it was when it was usable first
 };
 
 }  // namespace vexcore

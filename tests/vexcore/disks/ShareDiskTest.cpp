@@ -1,0 +1,86 @@
+#include "vexcore/disks/ShareDisk.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+
+#include "base/Settings.h"
+#include "platform/Process.h"
+#include "tests/OwnNamespace.h"
+#include "tests/TempFolder.h"
+#include "vexcore/disks/DiskMaker.h"
+
+using namespace vexcore;
+
+namespace {
+
+constexpr char Name[] = "me(p@ss,word)@\\\\host\\videos\\cameras";
+constexpr char Top[] = "/tmp/vex-share";
+
+std::string contentOf(const std::string& path) {
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+}  // namespace
+
+TEST(ShareDisk, TakesTheMountThatIsThere) {
+    if (!quenor::isInNamespace("mkdir -p /tmp/vex-share\n"
+                               "mount -t tmpfs none /tmp/vex-share\n"
+                               "mkdir /tmp/vex-share/here\n"
+                               "mount -t tmpfs //host/videos /tmp/vex-share/here\n"
+                               "mkdir /tmp/vex-share/here/cameras\n")) {
+        return;
+    }
+    const std::string root = findRoot(DiskKind::Share, Name), mount = std::string(Top) + "/here";
+    EXPECT_EQ(root, mount + "/cameras");
+    EXPECT_EQ(findDisk(DiskKind::Share, "/tmp"), nullptr);
+    const auto disk = findDisk(DiskKind::Share, root);
+    ASSERT_NE(disk, nullptr);
+    EXPECT_EQ(disk->check(), Disk::Usable);
+    EXPECT_EQ(quenor::runProgram("umount", {mount}), 0);
+    EXPECT_EQ(quenor::runProgram("mkdir", {root}), 0);
+    EXPECT_EQ(disk->check(), Disk::Failed);  // a folder on this computer's own disk
+    EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "//host/videos", mount}), 0);
+    EXPECT_EQ(quenor::runProgram("mkdir", {root}), 0);
+    EXPECT_EQ(disk->check(), Disk::Usable);
+}
+
+TEST(ShareDisk, MountsOnlyWithLeaveAndTellsNobodyThePassword) {
+    if (!quenor::isInNamespace("mkdir -p /tmp/vex-share\n"
+                               "mount -t tmpfs none /tmp/vex-share\n"
+                               "cat > /tmp/vex-share/mount.cifs <<'END'\n"
+                               "#!/bin/sh\n"
+                               "echo \"$@\" > /tmp/vex-share/arguments\n"
+                               "file=${4##*credentials=}\n"
+                               "{ stat -c %a \"$file\"; cat \"$file\"; } > /tmp/vex-share/account\n"
+                               "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\"\n"
+                               "END\n"
+                               "chmod +x /tmp/vex-share/mount.cifs\n"
+                               "export PATH=/tmp/vex-share:$PATH\n")) {
+        return;
+    }
+    const std::string top = Top;
+    quenor::Settings::instance().programFolder = top;
+    const auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name));
+    ASSERT_NE(disk, nullptr);
+    EXPECT_EQ(disk->root(), top + "/shares/host/videos/cameras");
+    EXPECT_EQ(disk->check(), Disk::Failed);
+    EXPECT_EQ(contentOf(top + "/arguments"), "");
+    quenor::Settings::instance().systemCommands = {"mount.cifs"};
+    EXPECT_EQ(disk->check(), Disk::Usable);
+    const std::string place = top + "/shares/host/videos";
+    EXPECT_EQ(contentOf(top + "/arguments"),
+              "//host/videos " + place + " -o nosuid,nodev,noexec,credentials=" + place + ".account\n");
+    EXPECT_EQ(contentOf(top + "/account"), "600\nusername=me\npassword=p@ss,word\n");
+    EXPECT_FALSE(std::filesystem::exists(place + ".account"));
+}
+
+TEST(ShareDisk, StaysInItsFolder) {
+    for (const char* name : {"me(p)@//host/../../etc", "me(p)@//../etc", "me(p)@//host", "me(p)@//host/a\nb", "/mnt/x",
+                             "me(p)@ftp://host/a"}) {
+        EXPECT_EQ(findRoot(DiskKind::Share, name), "") << name;
+    }
+    EXPECT_EQ(findRoot(DiskKind::Remote, "/mnt/x"), "");
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+namespace vexcore {
+
+// Another program of this computer may know more about its disks. It puts a file "sda_no" into the folder
+// Settings::diskMarkFolder when the disk sda has failed, and "sda_yes" when it works again. The files are removed as
+// they are read.
+
+/// Whether the last mark of a disk whose name occurs in the path says that it has failed.
+bool isMarkedFailed(const std::string& path);
+
+/// Puts a mark there, for whoever reads them.
+bool markDisk(const std::string& disk, bool works);
+
+}  // namespace vexcore
