@@ -14,9 +14,9 @@ bool matches(const RecordSource& source, const RecordSource& wanted) {
 
 }  // namespace
 
-bool listSources(Disk& disk, const RecordSource& wanted, std::vector<std::string>& folders) {
+bool listSources(Disk& disk, const RecordSource& wanted, std::vector<std::string>& folders, const std::string& top) {
     std::vector<quenor::FolderEntry> entries;
-    if (!disk.list(RecordDay::recordFolder(disk.root()), entries)) return false;
+    if (!disk.list(RecordDay::recordFolder(disk.root(), top), entries)) return false;
     for (const auto& entry : entries) {
         const auto source = entry.isFolder ? parseSourceFolder(entry.name) : std::nullopt;
         if (source && matches(*source, wanted)) folders.push_back(entry.name);
@@ -25,9 +25,9 @@ bool listSources(Disk& disk, const RecordSource& wanted, std::vector<std::string
 }
 
 bool listDays(Disk& disk, const std::string& folder, const std::string& begin, const std::string& end,
-              std::vector<std::string>& days) {
+              std::vector<std::string>& days, const std::string& top) {
     std::vector<quenor::FolderEntry> entries;
-    if (!disk.list(RecordDay::recordFolder(disk.root()) + "/" + folder, entries)) return false;
+    if (!disk.list(RecordDay::recordFolder(disk.root(), top) + "/" + folder, entries)) return false;
     for (const auto& entry : entries) {
         if (entry.isFolder && parseDayName(entry.name) && entry.name >= begin && (end.empty() || entry.name <= end)) {
             days.push_back(entry.name);
@@ -37,14 +37,14 @@ bool listDays(Disk& disk, const std::string& folder, const std::string& begin, c
 }
 
 bool forEachDay(Disk& disk, const RecordSource& wanted, const std::string& begin, const std::string& end,
-                const std::function<bool(const RecordDay&)>& visit) {
+                const std::function<bool(const RecordDay&)>& visit, const std::string& top) {
     std::vector<std::string> folders;
-    bool complete = listSources(disk, wanted, folders);
+    bool complete = listSources(disk, wanted, folders, top);
     for (const std::string& folder : folders) {
         std::vector<std::string> days;
-        complete &= listDays(disk, folder, begin, end, days);
+        complete &= listDays(disk, folder, begin, end, days, top);
         for (const std::string& day : days) {
-            if (!visit({disk.root(), folder, day})) return false;
+            if (!visit({disk.root(), folder, day, top})) return false;
         }
     }
     return complete;

@@ -1,10 +1,9 @@
 #include "vexcore/storage/IndexedDirectory.h"
 
 #include <algorithm>
-#include <cstdio>
 
-#include "base/text/Numbers.h"
 #include "platform/Clock.h"
+#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordRepair.h"
@@ -41,28 +40,16 @@ bool IndexedDirectory::look(StorageListener* listener) {
         next = now + interval;
         return true;
     };
-    if (isDue(nextClock_, Minute)) writeClock(listener);
+    if (isDue(nextClock_, Minute)) lookAtClock(listener);
     if (isDue(nextClearing_, Hour)) emptyClearedFolders();
     if (isDue(nextTidying_, 24 * Hour)) tidyDays();
     return true;
 }
 
-/// Writes down what the clock says, so that a jump ahead is noticed, also one that happened while nothing ran. Then
-/// nothing is deleted for its age until somebody had a day to set the clock right.
-void IndexedDirectory::writeClock(StorageListener* listener) {
-    const std::int64_t now = quenor::Clock::localWall() / 1'000'000;
-    const std::string path = RecordDay::recordFolder(disk_->root()) + "/clock";
-    if (disk_->look(path) == Disk::Presence::No) disk_->clear(path, 0);
-    const auto file = disk_->open(path, FileUse::Change);
-    char text[21] = "";
-    if (file == nullptr || file->read(text, sizeof text - 1, 0) < 0) return;
-    const std::int64_t last = quenor::leadingInteger(text);
-    if (last > 0 && now > last + Day) {
-        ageCountsFrom_ = quenor::Clock::steady() + 24 * Hour;
-        if (listener != nullptr) listener->onClockJump();
-    }
-    std::snprintf(text, sizeof text, "%-19lld\n", static_cast<long long>(now));
-    file->write(text, sizeof text - 1, 0);
+void IndexedDirectory::lookAtClock(StorageListener* listener) {
+    if (!hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root()))) return;
+    ageCountsFrom_ = quenor::Clock::steady() + 24 * Hour;
+    if (listener != nullptr) listener->onClockJump();
 }
 
 bool IndexedDirectory::prepare() {

@@ -34,7 +34,7 @@ private:
     bool prepare();
     bool planFiles();
     void makeFiles();
-    void writeClock(StorageListener* listener);
+    void lookAtClock(StorageListener* listener);
     void emptyClearedFolders();
     void tidyDays();
     void removeIfEmpty(const RecordDay& day);

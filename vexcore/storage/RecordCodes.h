@@ -35,6 +35,7 @@ enum RecordCode {
     RecordLockFailed = -764,
     RecordUnlockFailed = -765,
     RecordNotReady = -766,
+    RecordIndexCreateFailed = -767,
     RecordNoUsableDirectory = -768,
     RecordNameFailed = -769,
 };

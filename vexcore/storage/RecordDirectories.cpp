@@ -116,14 +116,18 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     if (candidates.empty()) return RecordNoUsableDirectory;
 
     int result = RecordNoRoom;
+    Candidates full;
     for (const auto& candidate : candidates) {
-        if (!candidate->hasRoom() && !request.mayContinue) continue;
-        result = candidate->createFile(request, place);
-        if (result != 0) continue;
-        directory = candidate;
-        break;
+        if (candidate->hasRoom() || request.mayContinue) result = candidate->createFile(request, place);
+        if (result == 0) {
+            directory = candidate;
+            break;
+        }
+        // Where it failed for another reason, deleting doesn't help.
+        if (!candidate->hasRoom()) full.push_back(candidate);
     }
-    if (result != 0 && policy.isCycle) result = makeRoom(request, candidates, policy.group, place, directory);
+    if (result != 0 && policy.isCycle && !full.empty())
+        result = makeRoom(request, full, policy.group, place, directory);
     if (result != 0) return result == RecordNoFreeFile ? RecordNoRoom : result;
     const std::lock_guard guard(mutex_);
     const auto used =
@@ -148,9 +152,10 @@ int RecordDirectories::makeRoom(const RecordRequest& request, const Candidates& 
             holder = candidate;
         }
         if (!oldest) break;
-        if (!holder->recycle(*oldest) || holder->createFile(request, place) != 0) continue;
-        directory = holder;
-        return 0;
+        if (!holder->recycle(*oldest)) continue;
+        const int result = holder->createFile(request, place);
+        if (result == 0) directory = holder;
+        if (result == 0 || holder->hasRoom()) return result;
     }
     const DirectorySettings settings = candidates.front()->settings();
     const StorageListener::DiskAlarm full{6, settings.diskName, "disk", group, settings.attribute};

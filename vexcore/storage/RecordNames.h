@@ -8,6 +8,7 @@ namespace vexcore {
 
 // Where recordings lie below the root of a disk, and how their files are named:
 //     record/dev1_10.0.0.5_3/2024-01-31/dev1_10.0.0.5_3_20240131235959.ts
+// Pictures lie in "snapshot" instead of "record", in the same manner.
 // Device ids come from devices and file names from shares, so each name is looked at before it becomes part of a path.
 // Times are seconds since 1970 on the recorder's clock on the wall.
 
@@ -57,15 +58,17 @@ struct RecordDay {
     std::string root;
     std::string source;  // the folder's name
     std::string day;
+    std::string top = "record";
 
-    std::string folder() const { return recordFolder(root) + "/" + source + "/" + day; }
+    std::string folder() const { return sourceFolder() + "/" + day; }
+    std::string sourceFolder() const { return recordFolder(root, top) + "/" + source; }
     std::string file(const std::string& name) const { return folder() + "/" + name; }
     std::string index(IndexKind kind = IndexKind::Main) const;
     /// There while anything of the day is locked.
     std::string lockMark() const { return file("record.lock"); }
 
-    static std::string recordFolder(const std::string& root) {
-        return root + (root.ends_with('/') ? "" : "/") + "record";
+    static std::string recordFolder(const std::string& root, const std::string& top = "record") {
+        return root + (root.ends_with('/') ? "" : "/") + top;
     }
     auto operator<=>(const RecordDay&) const = default;
 };

@@ -3,6 +3,7 @@
 
 records.py check ROOT        prints what is wrong below ROOT/record; the result tells whether anything is
 records.py list ROOT         prints each recorded file: name, begin, end, bytes, items, locked items
+records.py pictures ROOT     prints each picture below ROOT/snapshot: its name, its bytes and whether they are a picture
 records.py make ROOT         writes a tree for each version of the index, 0 to 3, below ROOT
 """
 import datetime
@@ -169,6 +170,33 @@ def check(root):
     return wrong
 
 
+def pictures(root):
+    """A segment of an index is a head and nine bytes for each picture of one file."""
+    for index in sorted((root / 'snapshot').glob('*_*/*/*.index')):
+        data = index.read_bytes()
+        device = index.parent.parent.name
+        at = data.find(START)
+        while at >= 0:
+            end = data.index(END, at + 4) + 4
+            payload = unescape(data[at + 4:end - 4])
+            name = payload[:-19].decode()
+            begin = struct.unpack('<xQ10x', payload[-19:])[0]
+            file = (index.parent / name).read_bytes()
+            offset = 0
+            while end + 9 <= len(data) and data[end] in (0xF0, 0xF1):
+                state, time, kind, low, high = struct.unpack('<BiBHB', data[end:end + 9])
+                size = low | high << 16
+                picture = file[offset:offset + size]
+                good = picture[:2] == b'\xFF\xD8' and picture[-2:] == b'\xFF\xD9' and name.startswith(device)
+                if state == 0xF0:
+                    time += begin * 1000
+                    name_of_picture = f'{device}_{text(time // 1000)}{time % 1000:03}_{kind & 15}.jpg'
+                    print(name_of_picture, size, 'good' if good else 'broken')
+                offset += size
+                end += 9
+            at = data.find(START, end)
+
+
 def make(root, version):
     """A file with four stretches, 3, 2, 20 and 1 seconds apart, the third one locked."""
     begin = 1704086880
@@ -197,7 +225,9 @@ def main(command, root):
         wrong = check(root)
         print('\n'.join(wrong))
         return bool(wrong)
-    if command == 'make':
+    if command == 'pictures':
+        pictures(root)
+    elif command == 'make':
         for version in range(4):
             make(root / str(version), version)
     elif command == 'list':

@@ -1,0 +1,226 @@
+#include "vexcore/storage/SnapshotStorage.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "platform/Clock.h"
+#include "platform/DiskFault.h"
+#include "tests/OwnNamespace.h"
+#include "tests/vexcore/storage/RecordTree.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/SnapshotDirectory.h"
+#include "vexcore/storage/SnapshotFiles.h"
+#include "vexcore/storage/SnapshotSearch.h"
+
+using namespace vexcore;
+
+namespace {
+
+const RecordSource Gate{"ga,te_1", "10.0.0.5", 3};
+constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
+constexpr std::int64_t Second = 1'000'000;
+constexpr std::int64_t FileSize = SnapshotDirectory::FileSize;
+
+std::string picture(std::size_t size, int number = 0) {
+    return "\xFF\xD8" + std::to_string(number) + std::string(size, 'p') + "\xFF\xD9";
+}
+Bytes bytesOf(const std::string& text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
+
+class SnapshotStorageTest : public testing::Test {
+protected:
+    SnapshotStorageTest()
+        : directories([this](const DirectorySettings& settings) {
+              auto directory = std::make_shared<SnapshotDirectory>(settings, disk);
+              directory->turn(nullptr);  // its own thread would do so a moment later
+              return directory;
+          }) {
+        directories.setPolicy({Gate});
+        directories.setDirectories({settings()});
+        EXPECT_EQ(storage.open(Gate), 0);
+    }
+    ~SnapshotStorageTest() override {
+        storage.close();
+        directories.stop();
+    }
+    DirectorySettings settings() const {
+        DirectorySettings settings;
+        settings.root = disk->root();
+        return settings;
+    }
+    int store(const std::string& bytes, std::int64_t time, int type = 1) {
+        return storage.write(bytesOf(bytes), time, type);
+    }
+    std::vector<std::int64_t> times(const SnapshotQuery& query = {}) const {
+        std::vector<StoredSnapshot> found;
+        EXPECT_EQ(searchSnapshots({disk}, query, found), 0);
+        std::vector<std::int64_t> all;
+        for (const StoredSnapshot& one : found) all.push_back(one.time - Noon * 1000);
+        return all;
+    }
+    std::vector<std::string> files() const {
+        std::vector<std::string> names;
+        for (const auto& file : std::filesystem::recursive_directory_iterator(folder / "snapshot")) {
+            if (file.path().extension().string().starts_with(".mjpeg")) names.push_back(file.path().string());
+        }
+        return names;
+    }
+
+    const TempFolder folder;
+    const std::shared_ptr<Disk> disk = std::make_shared<LocalDisk>(folder / "");
+    RecordDirectories directories;
+    SnapshotStorage storage{directories};
+};
+
+}  // namespace
+
+TEST_F(SnapshotStorageTest, KeepsPicturesThatAreFoundAndReadAgain) {
+    ASSERT_EQ(store(picture(100, 1), Noon * Second), 0);
+    ASSERT_EQ(store(picture(70'000, 2), Noon * Second + 1'500'000, 2), 0);
+    storage.close();
+    EXPECT_EQ(store(picture(1), Noon * Second), RecordWriteFailed);
+    ASSERT_EQ(storage.open(Gate), 0);
+    ASSERT_EQ(store(picture(30, 3), Noon * Second + 4'000'000, 6), 0);
+    EXPECT_EQ(files().size(), 1);
+
+    EXPECT_THAT(times(), testing::ElementsAre(0, 1500, 4000));
+    EXPECT_THAT(times({Gate, Noon * 1000, Noon * 1000 + 4000}), testing::ElementsAre(0, 1500));
+    EXPECT_THAT(times({.source = {}, .begin = 0, .end = 0, .policyTypes = 2}), testing::ElementsAre(1500, 4000));
+    EXPECT_THAT(times({.source = {"other", "", 0}}), testing::IsEmpty());
+    std::string read;
+    EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4000, read), 0);
+    EXPECT_EQ(read, picture(30, 3));
+    EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4001, read), RecordNoData);
+
+    EXPECT_EQ(runRecords("pictures", disk->root()),
+              "ga,te_1_10.0.0.5_3_20240101120000000_1.jpg 105 good\n"
+              "ga,te_1_10.0.0.5_3_20240101120001500_2.jpg 70005 good\n"
+              "ga,te_1_10.0.0.5_3_20240101120004000_6.jpg 35 good\n");
+    EXPECT_EQ(deleteSnapshots({disk}, {Gate, Noon * 1000, Noon * 1000 + 1}), 0);
+    EXPECT_THAT(times(), testing::ElementsAre(1500, 4000));
+    EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4000, read), 0);
+    EXPECT_EQ(read, picture(30, 3));
+}
+
+TEST_F(SnapshotStorageTest, BeginsAnotherFileWhenTimeGoesBackOrTheFileIsFull) {
+    ASSERT_EQ(store(picture(10), Noon * Second), 0);
+    ASSERT_EQ(store(picture(10), (Noon - 5) * Second), 0);
+    EXPECT_EQ(files().size(), 2);
+    for (int i = 0; i < 7; ++i) ASSERT_EQ(store(picture(10'000'000), (Noon + i) * Second), 0);
+    EXPECT_EQ(files().size(), 3);
+    EXPECT_EQ(times().size(), 9);
+    EXPECT_EQ(store(std::string(10'485'760, 'x'), (Noon + 9) * Second), RecordWriteFailed);
+    EXPECT_EQ(store("", (Noon + 9) * Second), RecordWriteFailed);
+}
+
+TEST_F(SnapshotStorageTest, MakesRoomByTheEarliestAndNeverByWhatIsWritten) {
+    const RecordSource other{"yard", "10.0.0.6", 1};
+    directories.setPolicy({other});
+    SnapshotStorage yard(directories);
+    ASSERT_EQ(yard.open(other), 0);
+    const std::string first = picture(10, 7);
+    ASSERT_EQ(yard.write(bytesOf(first), (Noon - 1000) * Second, 1), 0);  // the earliest, and open
+    for (int i = 0; i < 6; ++i) ASSERT_EQ(store(picture(10), (Noon - i) * Second), 0);
+    EXPECT_EQ(files().size(), 4);
+    EXPECT_THAT(times(), testing::ElementsAre(-1'000'000, -5000, -1000, 0));
+    ASSERT_EQ(yard.write(bytesOf(first), Noon * Second, 1), 0);
+    std::string read;
+    EXPECT_EQ(readSnapshot({disk}, other, Noon * 1000, read), 0);
+    EXPECT_EQ(read, first);
+}
+
+TEST_F(SnapshotStorageTest, DeletesNothingWhereThatDoesNotHelp) {
+    for (int i = 0; i < 4; ++i) ASSERT_EQ(store(picture(10), (Noon - i) * Second), 0);
+    const RecordSource other{"yard", "10.0.0.6", 1};
+    std::ofstream(folder / "snapshot/yard_10.0.0.6_1") << "no folder";
+    directories.setPolicy({other});
+    SnapshotStorage yard(directories);
+    ASSERT_EQ(yard.open(other), 0);
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(yard.write(bytesOf(picture(10)), Noon * Second, 1), RecordIndexCreateFailed);
+    EXPECT_EQ(times().size(), 3);  // one made room, before it was known
+}
+
+TEST_F(SnapshotStorageTest, MakesRoomOnADiskThatOthersHaveFilled) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=100m none /tmp")) return;
+    ASSERT_EQ(store(picture(10), Noon * Second), 0);
+    ASSERT_EQ(store(picture(10), (Noon - 1) * Second), 0);
+    EXPECT_THAT(times(), testing::ElementsAre(-1000));
+}
+
+TEST_F(SnapshotStorageTest, AFailedWriteShiftsNoLaterPicture) {
+    ASSERT_EQ(store(picture(1000, 1), Noon * Second), 0);
+    {
+        const quenor::DiskFault full(folder / "", quenor::DiskFault::ReadOnly);
+        EXPECT_NE(store(picture(500, 2), (Noon + 1) * Second), 0);
+    }
+    directories.directories()[0]->turn(nullptr);
+    ASSERT_EQ(store(picture(2000, 3), (Noon + 2) * Second), 0);
+    ASSERT_EQ(store(picture(10, 4), (Noon + 3) * Second), 0);
+    EXPECT_THAT(times(), testing::ElementsAre(0, 2000, 3000));
+    std::string read;
+    EXPECT_EQ(readSnapshot({disk}, Gate, (Noon + 3) * 1000, read), 0);
+    EXPECT_EQ(read, picture(10, 4));
+}
+
+TEST_F(SnapshotStorageTest, DeletesByAgeOnlyWhatItCanJudge) {
+    SourcePolicy keeps{Gate};
+    keeps.isCycle = false;
+    keeps.keepDays = 2;
+    ASSERT_EQ(store(picture(10), Noon * Second), 0);
+    const auto directory = directories.directories()[0];
+    directory->deleteOutdated({keeps}, Noon + 9 * 86'400);
+    EXPECT_EQ(times().size(), 1);  // it is being written
+    storage.close();
+    {
+        const quenor::DiskFault gone(folder / "", quenor::DiskFault::Gone);
+        directory->turn(nullptr);
+        directory->deleteOutdated({keeps}, Noon + 9 * 86'400);
+    }
+    directory->turn(nullptr);
+    directory->deleteOutdated({keeps}, Noon + 2 * 86'400);
+    EXPECT_EQ(times().size(), 1);
+    directory->deleteOutdated({keeps}, Noon + 2 * 86'400 + 1);
+    EXPECT_EQ(times().size(), 0);
+    EXPECT_THAT(files(), testing::ElementsAre(testing::HasSubstr("useableDir")));
+    EXPECT_FALSE(std::filesystem::exists(folder / "snapshot/ga,te_1_10.0.0.5_3"));
+}
+
+TEST(SnapshotIndex, WritesAndReadsNineBytes) {
+    const SnapshotIndexEntry entry{1500, 2, 70000, false};
+    const std::string bytes = entry.encode();
+    EXPECT_EQ(bytes, "\xF0\xDC\x05" + std::string(2, '\0') + "\xE2\x70\x11\x01");
+    EXPECT_EQ(SnapshotIndexEntry::parse(bytesOf(bytes)), entry);
+    EXPECT_EQ(SnapshotIndexEntry::parse(bytesOf(bytes.substr(0, 8))), std::nullopt);
+    EXPECT_EQ(SnapshotIndexEntry::parse(bytesOf("\xFF" + bytes)), std::nullopt);
+    EXPECT_EQ(SnapshotIndexEntry::parse(bytesOf(SnapshotIndexEntry{-1000, 1, 5, true}.encode()))->timeOffset, -1000);
+}
+
+TEST(SnapshotIndex, GoesOnBehindWhatAKilledProcessLeft) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    ASSERT_EQ(disk->check(), Disk::Usable);
+    const RecordDay day{disk->root(), "dev_1_1", "2024-01-01", SnapshotTop};
+    ASSERT_TRUE(disk->makeFolder(day.folder()));
+    const SnapshotIndex index(disk, day);
+    std::vector<SnapshotFileEntry> files;
+    EXPECT_TRUE(index.read(files));
+    for (const char* name : {"a", "b", "c"})
+        ASSERT_TRUE(index.addFile(name, 1 << 24));  // escaped: three zeros and a one
+    ASSERT_TRUE(index.read(files));
+    ASSERT_EQ(files.size(), 3);
+    EXPECT_FALSE(files[1].canGrow);
+    ASSERT_TRUE(index.addPicture(files[2], {1, 1, 10, false}) && index.addPicture(files[2], {2, 1, 20, false}));
+    ASSERT_TRUE(index.erase("b"));
+    std::ofstream(day.index(), std::ios::binary | std::ios::app) << "\xF0half";
+    ASSERT_TRUE(index.read(files));
+    ASSERT_EQ(files.size(), 2);
+    EXPECT_EQ(files[1].dataSize(), 30);
+    EXPECT_EQ(files[1].beginTime, 1 << 24);
+    ASSERT_TRUE(files[1].canGrow);
+    ASSERT_TRUE(index.addPicture(files[1], {3, 1, 40, false}) && index.addFile("d", 5));
+    ASSERT_TRUE(index.read(files));
+    ASSERT_EQ(files.size(), 3);
+    EXPECT_EQ(files[1].dataSize(), 70);
+    EXPECT_EQ(files[2].fileName, "d");
+}

@@ -1,0 +1,25 @@
+#include "vexcore/storage/ClockJump.h"
+
+#include <cstdio>
+
+#include "base/text/Numbers.h"
+#include "platform/Clock.h"
+#include "vexcore/disks/Disk.h"
+
+namespace vexcore {
+
+bool hasClockJumped(Disk& disk, const std::string& folder) {
+    constexpr std::int64_t Day = 86'400;
+    const std::int64_t now = quenor::Clock::localWall() / 1'000'000;
+    const std::string path = folder + "/clock";
+    if (disk.look(path) == Disk::Presence::No) disk.clear(path, 0);
+    const auto file = disk.open(path, FileUse::Change);
+    char text[21] = "";
+    if (file == nullptr || file->read(text, sizeof text - 1, 0) < 0) return false;
+    const std::int64_t last = quenor::leadingInteger(text);
+    std::snprintf(text, sizeof text, "%-19lld\n", static_cast<long long>(now));
+    file->write(text, sizeof text - 1, 0);
+    return last > 0 && now > last + Day;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,181 @@
+#include "vexcore/storage/SnapshotDirectory.h"
+
+#include <algorithm>
+
+#include "base/log/DebugPrinter.h"
+#include "platform/Clock.h"
+#include "vexcore/disks/DiskMaker.h"
+#include "vexcore/disks/RemoteName.h"
+#include "vexcore/storage/ClockJump.h"
+#include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/SnapshotFiles.h"
+#include "vexcore/storage/SnapshotIndex.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Minute = 60'000'000, HoldAfterJump = 24 * 60 * Minute;
+constexpr std::int64_t Day = 86'400;
+constexpr std::int64_t LeastFiles = 4;
+constexpr int MostNames = 100;
+
+}  // namespace
+
+std::shared_ptr<RecordDirectory> makeSnapshotDirectory(const DirectorySettings& settings) {
+    const auto disk = settings.kind == DiskKind::Ftp ? nullptr : findDisk(settings.kind, settings.root);
+    if (disk != nullptr) return std::make_shared<SnapshotDirectory>(settings, disk);
+    quenor::DebugPrinter::print(1, "%s can't hold pictures\n", withoutAccount(settings.diskName).c_str());
+    return nullptr;
+}
+
+std::int64_t SnapshotDirectory::mostFiles() const {
+    return std::min(std::max(settings().usableSpace / FileSize, LeastFiles), limit_.load());
+}
+
+bool SnapshotDirectory::look(StorageListener* listener) {
+    if (disk_->check() != Disk::Usable) {
+        ready_ = false;
+        return false;
+    }
+    const std::int64_t now = quenor::Clock::steady();
+    if (now >= nextClock_ || !ready_) {
+        nextClock_ = now + Minute;
+        limit_ = INT32_MAX;
+        ready_ = disk_->makeFolder(snapshotPool(disk_->root())) && countFiles();
+        if (ready_ && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root(), SnapshotTop))) {
+            ageCountsFrom_ = now + HoldAfterJump;
+            if (listener != nullptr) listener->onClockJump();
+        }
+        const std::lock_guard guard(refusedMutex_);
+        refused_.clear();
+    }
+    return ready_;
+}
+
+/// False when something can't be listed: then nobody knows how much room there is.
+bool SnapshotDirectory::countFiles() {
+    const std::lock_guard guard(fileMutex_);
+    std::vector<std::string> names;
+    bool complete = true;
+    const auto count = [&](const RecordDay& day) {
+        complete &= listSnapshotFiles(*disk_, day.folder(), names);
+        return !stopped_;
+    };
+    complete &= forEachDay(*disk_, {}, "", "", count, SnapshotTop);
+    if (complete) stored_ = static_cast<std::int64_t>(names.size());
+    return complete;
+}
+
+/// Puts an emptied file there; makes one when none waits.
+bool SnapshotDirectory::takeFile(const std::string& path) {
+    if (stored_ >= mostFiles()) return false;
+    const std::string pool = snapshotPool(disk_->root());
+    std::vector<std::string> names;
+    if (!listSnapshotFiles(*disk_, pool, names)) return false;
+    names.push_back(path.substr(path.rfind('/') + 1));
+    for (const std::string& name : names) {
+        const std::string waiting = pool + "/" + name;
+        if (!disk_->clear(waiting, FileSize) || !disk_->move(waiting, path)) continue;
+        ++stored_;
+        return true;
+    }
+    // If the disk is full, that file holds less than it should, and other pictures have to make room.
+    if (disk_->remove(pool + "/" + names.back())) limit_ = stored_.load();
+    return false;
+}
+
+/// Whether the camera's last file can take more pictures.
+bool SnapshotDirectory::continues(const RecordRequest& request, RecordPlace& place) {
+    const SnapshotIndex index(disk_, place.day);
+    std::vector<SnapshotFileEntry> files;
+    if (!index.read(files) || files.empty()) return false;
+    const SnapshotFileEntry& last = files.back();
+    place.head.fileName = last.fileName;
+    place.head.beginTime = last.beginTime;
+    if (disk_->look(place.path()) == Disk::Presence::No) {
+        index.erase(last.fileName);
+        return false;
+    }
+    return request.mayContinue && last.canGrow && last.lastTime() / 1000 <= request.time &&
+           disk_->open(place.path(), FileUse::Alone) != nullptr;
+}
+
+int SnapshotDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
+    if (!ready_) return RecordNotReady;
+    const std::string folder = sourceFolderName(request.source);
+    if (folder.empty()) return RecordInvalidDevice;
+    const std::lock_guard guard(fileMutex_);
+    place = {disk_, {disk_->root(), folder, dayName(request.time), SnapshotTop}, {}, FileSize, true, {}};
+    if (!disk_->makeFolder(place.day.folder())) return RecordIndexCreateFailed;
+    if (continues(request, place)) return 0;
+    place.head.beginTime = request.time;
+    Disk::Presence presence = Disk::Presence::Yes;
+    for (int i = 0; i < MostNames && presence == Disk::Presence::Yes; ++i) {
+        place.head.fileName = snapshotFileName(folder, request.time, i);
+        presence = disk_->look(place.path());
+    }
+    if (presence != Disk::Presence::No) return RecordNameFailed;
+    // The index first: a file that it doesn't know would never be found.
+    const SnapshotIndex index(disk_, place.day);
+    if (!index.erase(place.head.fileName) || !index.addFile(place.head.fileName, request.time)) {
+        return RecordIndexCreateFailed;
+    }
+    if (takeFile(place.path())) return 0;
+    index.erase(place.head.fileName);
+    return RecordNoFreeFile;
+}
+
+std::optional<OldRecord> SnapshotDirectory::earliest(const std::vector<SourcePolicy>& policies) {
+    std::optional<OldRecord> oldest;
+    for (const SourcePolicy& policy : policies) {
+        const auto visit = [&](const RecordDay& day) {
+            // By the names, so that files whose index was lost go too.
+            std::vector<std::string> names;
+            listSnapshotFiles(*disk_, day.folder(), names);
+            const std::lock_guard guard(refusedMutex_);
+            for (const std::string& name : names) {
+                const auto time = snapshotFileTime(name, day.source);
+                if (!time || refused_.contains(name) || (oldest && oldest->beginTime <= *time)) continue;
+                oldest = {day, IndexKind::Main, name, *time};
+            }
+            return true;
+        };
+        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", "", visit, SnapshotTop);
+    }
+    return oldest;
+}
+
+bool SnapshotDirectory::recycle(const OldRecord& record) {
+    {
+        const std::lock_guard guard(fileMutex_);
+        if (recycleSnapshots(disk_, record.day, record.name)) {
+            --stored_;
+            return true;
+        }
+    }
+    const std::lock_guard guard(refusedMutex_);
+    refused_.insert(record.name);
+    return false;
+}
+
+void SnapshotDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
+    if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
+    for (const SourcePolicy& policy : policies) {
+        if (policy.isCycle || policy.keepDays <= 0) continue;
+        const std::int64_t limit = now - policy.keepDays * Day;
+        const auto visit = [&](const RecordDay& day) {
+            std::vector<SnapshotFileEntry> files;
+            SnapshotIndex(disk_, day).read(files);
+            for (const SnapshotFileEntry& file : files) {
+                if (file.lastTime() / 1000 < limit) {
+                    recycle({day, IndexKind::Main, file.fileName, file.beginTime});
+                }
+            }
+            return !stopped_;
+        };
+        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", dayName(limit), visit, SnapshotTop);
+    }
+}
+
+}  // namespace vexcore

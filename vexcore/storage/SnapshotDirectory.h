@@ -1,0 +1,57 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+#include <set>
+#include <string>
+
+#include "vexcore/storage/RecordDirectory.h"
+
+namespace vexcore {
+
+/// Pictures on a disk, in a few files of equal size: as many as fit into the space that the application allows, and
+/// never fewer than four.
+class SnapshotDirectory : public RecordDirectory {
+public:
+    static constexpr std::int64_t FileSize = 64 << 20;
+
+    SnapshotDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk)
+        : RecordDirectory(settings, std::move(disk)) {}
+
+    void stop() override { stopped_ = true; }
+
+    bool isUsable() const override { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
+    bool hasRoom() const override { return freeSpace() > 0; }
+    std::int64_t totalSpace() const override { return mostFiles() * FileSize; }
+    std::int64_t freeSpace() const override { return (mostFiles() - stored_) * FileSize; }
+
+    int createFile(const RecordRequest& request, RecordPlace& place) override;
+    std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
+    bool recycle(const OldRecord& record) override;
+    void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
+
+protected:
+    bool look(StorageListener* listener) override;
+
+private:
+    std::int64_t mostFiles() const;
+    bool countFiles();
+    bool takeFile(const std::string& path);
+    bool continues(const RecordRequest& request, RecordPlace& place);
+
+    std::atomic<bool> ready_{false};
+    std::atomic<bool> stopped_{false};
+    std::atomic<std::int64_t> stored_{0};         // files with pictures in them
+    std::atomic<std::int64_t> limit_{INT32_MAX};  // what has turned out to fit on the disk
+    std::int64_t nextClock_ = 0;
+    std::atomic<std::int64_t> ageCountsFrom_{0};
+
+    std::mutex fileMutex_;  // held over the disk: one file at a time comes or goes
+    std::mutex refusedMutex_;
+    std::set<std::string> refused_;  // files in use; they are tried again after a while
+};
+
+/// Null for a disk that can't hold pictures, such as an FTP server.
+std::shared_ptr<RecordDirectory> makeSnapshotDirectory(const DirectorySettings& settings);
+
+}  // namespace vexcore

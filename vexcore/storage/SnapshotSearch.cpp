@@ -1,0 +1,111 @@
+#include "vexcore/storage/SnapshotSearch.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <functional>
+
+#include "base/time/DateTime.h"
+#include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/SnapshotFiles.h"
+#include "vexcore/storage/SnapshotIndex.h"
+
+namespace vexcore {
+namespace {
+
+struct Place {
+    const std::shared_ptr<Disk>& disk;
+    const RecordDay& day;
+};
+
+bool matches(const SnapshotQuery& query, std::int64_t time, const SnapshotIndexEntry& picture) {
+    return !picture.isDeleted && time >= query.begin && (query.end == 0 || time < query.end) &&
+           (query.policyTypes == 0 || (query.policyTypes & picture.policyType) != 0);
+}
+
+/// Visits all files that may hold such pictures. A file grows until it is full, maybe for days, so the name of its day
+/// tells only when it began.
+int forEachFile(const Disks& disks, const SnapshotQuery& query,
+                const std::function<bool(const Place&, const SnapshotFileEntry&)>& visit) {
+    if (disks.empty()) return RecordNoRoot;
+    int result = 0;
+    const std::string last = query.end == 0 ? "" : dayName(query.end / 1000 + 86'400);
+    for (const auto& disk : disks) {
+        const auto visitDay = [&](const RecordDay& day) {
+            std::vector<SnapshotFileEntry> files;
+            bool done = SnapshotIndex(disk, day).read(files);
+            for (const SnapshotFileEntry& file : files)
+                done &= file.lastTime() < query.begin || visit({disk, day}, file);
+            if (!done) result = RecordQueryFailed;
+            return true;
+        };
+        const std::string top = RecordDay::recordFolder(disk->root(), SnapshotTop);
+        if (disk->look(top) == Disk::Presence::No) continue;
+        if (!forEachDay(*disk, query.source, "", last, visitDay, SnapshotTop)) result = RecordQueryFailed;
+    }
+    return result;
+}
+
+std::string pictureName(const std::string& folder, std::int64_t time, int policyType) {
+    char ending[32];
+    std::snprintf(ending, sizeof ending, "%03d_%d.jpg", static_cast<int>(time % 1000), policyType);
+    return folder + "_" + quenor::secondsToString(static_cast<std::uint32_t>(time / 1000)) + ending;
+}
+
+}  // namespace
+
+int searchSnapshots(const Disks& disks, const SnapshotQuery& query, std::vector<StoredSnapshot>& found) {
+    const int result = forEachFile(disks, query, [&](const Place& place, const SnapshotFileEntry& file) {
+        for (const SnapshotIndexEntry& picture : file.pictures) {
+            const std::int64_t time = file.timeOf(picture);
+            if (!matches(query, time, picture)) continue;
+            found.push_back({*parseSourceFolder(place.day.source),
+                             pictureName(place.day.source, time, picture.policyType), time, picture.length,
+                             picture.policyType});
+        }
+        return true;
+    });
+    std::stable_sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.time < b.time; });
+    return result;
+}
+
+int readSnapshot(const Disks& disks, const RecordSource& source, std::int64_t time, std::string& picture) {
+    const SnapshotQuery query{source, time, time + 1, 0};
+    std::string bytes;
+    const int result = forEachFile(disks, query, [&](const Place& place, const SnapshotFileEntry& file) {
+        std::int64_t offset = 0;
+        for (const SnapshotIndexEntry& entry : file.pictures) {
+            if (bytes.empty() && matches(query, file.timeOf(entry), entry)) {
+                const auto data = place.disk->open(place.day.file(file.fileName), FileUse::Play);
+                bytes.resize(entry.length);
+                if (data == nullptr || data->read(bytes.data(), bytes.size(), offset) != entry.length) {
+                    bytes.clear();
+                    return false;
+                }
+            }
+            offset += entry.length;
+        }
+        return true;
+    });
+    if (bytes.empty()) return result != 0 ? result : RecordNoData;
+    picture.swap(bytes);
+    return 0;
+}
+
+int deleteSnapshots(const Disks& disks, const SnapshotQuery& query) {
+    return forEachFile(disks, query, [&](const Place& place, const SnapshotFileEntry& file) {
+        const SnapshotIndex index(place.disk, place.day);
+        bool done = true;
+        bool isEmpty = true;
+        for (std::size_t i = 0; i < file.pictures.size(); ++i) {
+            const bool goes = matches(query, file.timeOf(file.pictures[i]), file.pictures[i]);
+            if (goes) done &= index.markDeleted(file, i);
+            isEmpty &= goes || file.pictures[i].isDeleted;
+        }
+        // One that is still written to stays, and goes when it is the earliest.
+        if (done && isEmpty && !file.pictures.empty()) recycleSnapshots(place.disk, place.day, file.fileName);
+        return done;
+    });
+}
+
+}  // namespace vexcore

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "vexcore/storage/RecordTimeline.h"
+
+namespace vexcore {
+
+/// What somebody looks for among pictures. Times are milliseconds, the end itself left out; an end of 0 is none. Empty
+/// texts and camera 0 match any.
+struct SnapshotQuery {
+    RecordSource source = {};
+    std::int64_t begin = 0;
+    std::int64_t end = 0;
+    int policyTypes = 0;  // bits, of which one is enough; 0 is any
+};
+
+struct StoredSnapshot {
+    RecordSource source;
+    std::string name;  // "dev1_10.0.0.5_3_20240131235959999_1.jpg"
+    std::int64_t time = 0;
+    std::int32_t length = 0;
+    int policyType = 0;
+};
+
+// Each gives 0 or a record code, and does what it can on all disks.
+
+/// In the order of their time.
+int searchSnapshots(const Disks& disks, const SnapshotQuery& query, std::vector<StoredSnapshot>& found);
+/// The picture that was taken at exactly that time.
+int readSnapshot(const Disks& disks, const RecordSource& source, std::int64_t time, std::string& picture);
+int deleteSnapshots(const Disks& disks, const SnapshotQuery& query);
+
+}  // namespace vexcore

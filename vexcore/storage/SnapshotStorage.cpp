@@ -1,0 +1,68 @@
+#include "vexcore/storage/SnapshotStorage.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/Clock.h"
+#include "vexcore/storage/RecordCodes.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::size_t LargestPicture = 10'485'759;
+
+}  // namespace
+
+int SnapshotStorage::open(const RecordSource& source) {
+    const std::lock_guard guard(mutex_);
+    if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
+    source_ = source;
+    std::replace(source_.deviceIp.begin(), source_.deviceIp.end(), ':', '-');
+    writer_ = nullptr;
+    isOpen_ = mayContinue_ = true;
+    return 0;
+}
+
+int SnapshotStorage::write(Bytes picture, std::int64_t time, int policyType) {
+    const std::lock_guard guard(mutex_);
+    if (!isOpen_ || picture.empty() || picture.size() > LargestPicture) return RecordWriteFailed;
+    if (writer_ != nullptr && store(picture, time, policyType) == 0) return 0;
+    // Once more in another file, which may lie on another disk.
+    for (int tries = 0;; ++tries) {
+        int result = startFile(time);
+        if (result == 0) result = store(picture, time, policyType);
+        if (result == 0 || writer_ == nullptr || tries == 1) return result;
+    }
+}
+
+int SnapshotStorage::startFile(std::int64_t time) {
+    writer_ = nullptr;
+    RecordRequest request;
+    request.source = source_;
+    request.time = time / 1'000'000;
+    request.mayContinue = std::exchange(mayContinue_, false);
+    RecordPlace place;
+    const int result = directories_.createFile(request, false, place, directory_);
+    if (result != 0) return result;
+    auto writer = std::make_unique<SnapshotWriter>(place);
+    const int opened = writer->open();
+    if (opened == 0) writer_ = std::move(writer);
+    return opened;
+}
+
+int SnapshotStorage::store(Bytes picture, std::int64_t time, int policyType) {
+    const std::int64_t begin = quenor::Clock::steady();
+    const int result = writer_->write(picture, time / 1000, policyType);
+    if (result == 0) {
+        directory_->countWritten(static_cast<std::int64_t>(picture.size()), quenor::Clock::steady() - begin);
+    }
+    return result;
+}
+
+void SnapshotStorage::close() {
+    const std::lock_guard guard(mutex_);
+    writer_ = nullptr;
+    isOpen_ = false;
+}
+
+}  // namespace vexcore

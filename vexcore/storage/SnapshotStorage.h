@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+
+#include "vexcore/storage/RecordDirectories.h"
+#include "vexcore/storage/SnapshotWriter.h"
+
+namespace vexcore {
+
+/// Stores the pictures of one camera, in as many files as it takes.
+class SnapshotStorage {
+public:
+    /// The directories are those of makeSnapshotDirectory.
+    explicit SnapshotStorage(RecordDirectories& directories) : directories_(directories) {}
+    ~SnapshotStorage() { close(); }
+
+    /// Colons in the address become hyphens, as in the names of files.
+    int open(const RecordSource& source);
+    /// The time is microseconds; the type tells in bits why the picture was taken. 0 or a record code.
+    int write(Bytes picture, std::int64_t time, int policyType);
+    void close();
+
+private:
+    int store(Bytes picture, std::int64_t time, int policyType);
+    int startFile(std::int64_t time);
+
+    RecordDirectories& directories_;
+    std::mutex mutex_;
+    RecordSource source_;
+    bool isOpen_ = false;
+    bool mayContinue_ = true;  // the last file, when it is the first one since the storage was opened
+    std::shared_ptr<RecordDirectory> directory_;
+    std::unique_ptr<SnapshotWriter> writer_;
+};
+
+}  // namespace vexcore
