@@ -29,16 +29,6 @@ const Layout& layoutOf(int version) { return layouts[version <= 3 ? version : 2]
 std::string_view textOf(Bytes bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 Bytes bytesOf(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
 
-void append(std::string& text, std::uint64_t number, int bytes) {
-    for (int i = 0; i < bytes; ++i) text += static_cast<char>(number >> 8 * i);
-}
-
-std::uint64_t number(Bytes bytes, std::size_t place, int length) {
-    std::uint64_t value = 0;
-    for (int i = length - 1; i >= 0; --i) value = value << 8 | bytes[place + i];
-    return value;
-}
-
 /// Its top byte is never that of fill, so that the end of an index can be found.
 std::uint32_t checksum(Bytes bytes) {
     const std::uint32_t value = Crc32Mpeg2::compute(bytes.data(), bytes.size());
@@ -53,9 +43,9 @@ std::optional<IndexHead> parseHead(Bytes frame) {
     head.fileName = payload.substr(0, payload.size() - HeadLength);
     head.timeZone = fields[1] >> 4;
     head.daylightSaving = fields[1] & 15;
-    head.beginTime = static_cast<std::int64_t>(number(fields, 2, 8));
-    head.width = static_cast<int>(number(fields, 10, 2));
-    head.height = static_cast<int>(number(fields, 12, 2));
+    head.beginTime = static_cast<std::int64_t>(readNumber(fields, 2, 8));
+    head.width = static_cast<int>(readNumber(fields, 10, 2));
+    head.height = static_cast<int>(readNumber(fields, 12, 2));
     head.encoderType = fields[14];
     head.version = fields[15];
     return head;
@@ -113,14 +103,15 @@ private:
         std::size_t length = layout_.shortItem + (isLong ? 4 : 0);
         if (left() < length) return false;
         IndexItem item;
-        const int packets = static_cast<int>(number(index_, flags + layout_.shortItem - 2, 2));
+        const int packets = static_cast<int>(readNumber(index_, flags + layout_.shortItem - 2, 2));
         if (layout_.hasAlarms) {
             const std::uint8_t types = index_[flags + 1];
             const std::size_t blocks = 4 * AlarmMarks::blockCount(types);
             if (left() < length + blocks || !item.alarms.parse(types, index_.data() + place_ + length)) return false;
             length += blocks;
         }
-        item.time = isLong ? static_cast<std::int32_t>(number(index_, place_ + 1, 3)) : time_ + (index_[flags] >> 4);
+        item.time =
+            isLong ? static_cast<std::int32_t>(readNumber(index_, place_ + 1, 3)) : time_ + (index_[flags] >> 4);
         item.duration = index_[flags] & 3;
         item.isKey = (index_[flags] & KeyBit) != 0;
         item.isLocked = (index_[flags] & IndexLockBit) != 0;
@@ -136,8 +127,8 @@ private:
     /// Locks change bytes that a checksum covers, and not every recorder renews it. So one holds too that was taken
     /// before anything of the block was locked, or before it was unlocked.
     bool fits(std::size_t begin, std::size_t end) const {
-        if (number(index_, end + 2, 2) != end - begin) return false;
-        const auto expected = static_cast<std::uint32_t>(number(index_, end + 4, 4));
+        if (readNumber(index_, end + 2, 2) != end - begin) return false;
+        const auto expected = static_cast<std::uint32_t>(readNumber(index_, end + 4, 4));
         std::vector<std::uint8_t> covered(index_.begin() + begin, index_.begin() + end);
         if (checksum(covered) == expected) return true;
         for (const bool locked : {false, true}) {
@@ -158,6 +149,16 @@ private:
 };
 
 }  // namespace
+
+void appendNumber(std::string& text, std::uint64_t number, int bytes) {
+    for (int i = 0; i < bytes; ++i) text += static_cast<char>(number >> 8 * i);
+}
+
+std::uint64_t readNumber(Bytes bytes, std::size_t place, int length) {
+    std::uint64_t value = 0;
+    for (int i = length - 1; i >= 0; --i) value = value << 8 | bytes[place + i];
+    return value;
+}
 
 bool IndexEntry::isLocked() const {
     return std::any_of(items.begin(), items.end(), [](const IndexItem& item) { return item.isLocked; });
@@ -191,13 +192,13 @@ std::size_t endOfIndex(Bytes index) {
 
 std::string encodeIndexHead(const IndexHead& head) {
     std::string payload = head.fileName + ',';
-    append(payload, (head.timeZone & 15) << 4 | (head.daylightSaving & 15), 1);
-    append(payload, static_cast<std::uint64_t>(head.beginTime), 8);
-    append(payload, head.width, 2);
-    append(payload, head.height, 2);
-    append(payload, head.encoderType, 1);
-    append(payload, head.version, 1);
-    append(payload, 0, 5);
+    appendNumber(payload, (head.timeZone & 15) << 4 | (head.daylightSaving & 15), 1);
+    appendNumber(payload, static_cast<std::uint64_t>(head.beginTime), 8);
+    appendNumber(payload, head.width, 2);
+    appendNumber(payload, head.height, 2);
+    appendNumber(payload, head.encoderType, 1);
+    appendNumber(payload, head.version, 1);
+    appendNumber(payload, 0, 5);
     const std::string frame = encodeIndexFrame(payload);
     return frame.size() > LongestHead ? "" : frame + encodeIndexCheck(bytesOf(frame));
 }
@@ -205,24 +206,24 @@ std::string encodeIndexHead(const IndexHead& head) {
 std::string encodeIndexItem(const IndexItem& item, std::int32_t distance, bool isLong) {
     std::string bytes;
     if (isLong) {
-        append(bytes, LongItem, 1);
-        append(bytes, item.time, 3);
+        appendNumber(bytes, LongItem, 1);
+        appendNumber(bytes, item.time, 3);
     }
     std::uint8_t flags = (isLong ? 14 : distance) << 4 | std::clamp(item.duration, 0, 3);
     if (item.isKey) flags |= KeyBit;
     if (item.isLocked) flags |= IndexLockBit;
-    append(bytes, flags, 1);
-    append(bytes, item.alarms.typeByte(), 1);
-    append(bytes, item.size / PacketSize, 2);
+    appendNumber(bytes, flags, 1);
+    appendNumber(bytes, item.alarms.typeByte(), 1);
+    appendNumber(bytes, item.size / PacketSize, 2);
     return bytes + item.alarms.blocks();
 }
 
 std::string encodeIndexCheck(Bytes covered) {
     std::string bytes;
-    append(bytes, Check, 1);
-    append(bytes, 0xE0, 1);
-    append(bytes, covered.size(), 2);
-    append(bytes, checksum(covered), 4);
+    appendNumber(bytes, Check, 1);
+    appendNumber(bytes, 0xE0, 1);
+    appendNumber(bytes, covered.size(), 2);
+    appendNumber(bytes, checksum(covered), 4);
     return bytes;
 }
 

@@ -73,6 +73,11 @@ constexpr std::size_t MostBytesOfBlock = 65'000;
 /// What closes a block or a head: how long it is and its checksum.
 std::string encodeIndexCheck(Bytes covered);
 
+// Numbers, the lowest byte first.
+
+void appendNumber(std::string& text, std::uint64_t number, int bytes);
+std::uint64_t readNumber(Bytes bytes, std::size_t place, int length);
+
 // Frames: "00 00 00 01", the payload, "00 00 00 02", with neither of them in the payload.
 
 std::string encodeIndexFrame(std::string_view payload);

@@ -11,18 +11,6 @@ constexpr std::size_t HeadLength = 19;  // from the comma on
 constexpr std::int64_t LargestIndex = 256 << 20;
 constexpr std::int64_t LatestTime = UINT32_MAX;
 
-std::string littleEndian(std::uint64_t number, int bytes) {
-    std::string text;
-    for (int i = 0; i < bytes; ++i) text += static_cast<char>(number >> 8 * i);
-    return text;
-}
-
-std::uint64_t readLittleEndian(const std::uint8_t* bytes, int count) {
-    std::uint64_t number = 0;
-    for (int i = count - 1; i >= 0; --i) number = number << 8 | bytes[i];
-    return number;
-}
-
 bool load(DiskFile& file, std::vector<std::uint8_t>& bytes) {
     const std::int64_t length = file.length();
     if (length < 0 || length > LargestIndex) return false;
@@ -37,8 +25,8 @@ std::optional<SnapshotFileEntry> parseHead(Bytes frame) {
     if (payload.size() <= HeadLength || payload[payload.size() - HeadLength] != ',') return std::nullopt;
     SnapshotFileEntry file;
     file.fileName = payload.substr(0, payload.size() - HeadLength);
-    const auto* time = reinterpret_cast<const std::uint8_t*>(payload.data() + payload.size() - HeadLength + 1);
-    file.beginTime = static_cast<std::int64_t>(readLittleEndian(time, 8));
+    const std::size_t time = payload.size() - HeadLength + 1;
+    file.beginTime = static_cast<std::int64_t>(readNumber(bytesOf(payload.data(), payload.size()), time, 8));
     if (file.beginTime < 0 || file.beginTime > LatestTime || !isNamePart(file.fileName)) return std::nullopt;
     return file;
 }
@@ -53,17 +41,18 @@ std::size_t placeForMore(Bytes index, const std::vector<SnapshotFileEntry>& file
 
 std::string SnapshotIndexEntry::encode() const {
     std::string bytes(1, static_cast<char>(isDeleted ? Deleted : Present));
-    bytes += littleEndian(static_cast<std::uint32_t>(timeOffset), 4);
-    bytes += static_cast<char>(TypeBits | (policyType & 15));
-    return bytes + littleEndian(length, 3);
+    appendNumber(bytes, static_cast<std::uint32_t>(timeOffset), 4);
+    appendNumber(bytes, TypeBits | (policyType & 15), 1);
+    appendNumber(bytes, length, 3);
+    return bytes;
 }
 
 std::optional<SnapshotIndexEntry> SnapshotIndexEntry::parse(Bytes bytes) {
     if (bytes.size() < Size || (bytes[0] != Present && bytes[0] != Deleted)) return std::nullopt;
     SnapshotIndexEntry entry;
-    entry.timeOffset = static_cast<std::int32_t>(readLittleEndian(&bytes[1], 4));
+    entry.timeOffset = static_cast<std::int32_t>(readNumber(bytes, 1, 4));
     entry.policyType = bytes[5] & 15;
-    entry.length = static_cast<std::int32_t>(readLittleEndian(&bytes[6], 3));
+    entry.length = static_cast<std::int32_t>(readNumber(bytes, 6, 3));
     entry.isDeleted = bytes[0] == Deleted;
     return entry;
 }
@@ -115,7 +104,9 @@ bool SnapshotIndex::addFile(const std::string& fileName, std::int64_t beginTime)
     const auto file = disk_->open(path_, FileUse::Change);
     std::vector<std::uint8_t> bytes;
     if (file == nullptr || !load(*file, bytes)) return false;
-    const std::string frame = encodeIndexFrame(fileName + "," + littleEndian(beginTime, 8) + std::string(10, '\0'));
+    std::string head = fileName + ",";
+    appendNumber(head, beginTime, 8);
+    const std::string frame = encodeIndexFrame(head + std::string(10, '\0'));
     const std::size_t place = placeForMore(bytes, parseSnapshotIndex(bytes));
     return file->write(frame.data(), frame.size(), static_cast<std::int64_t>(place));
 }
