@@ -23,7 +23,8 @@ struct VEXCORE_API Settings {
     std::string logFolder;
 
     /// What the library may run on this computer: the names of programs, or whole command lines for the shell. Some of
-    /// its commands restart the computer or format disks, so it runs none that isn't named here.
+    /// its commands restart the computer or format disks, so it runs none that isn't named here. "mount.cifs" mounts
+    /// shares, "mkfs.ext2" to "mkfs.ext4" format disks, "/bin/fsck.sh" repairs them.
     std::vector<std::string> systemCommands;
 
     /// Where another program marks disks that have failed, "/temp/diskstate" on recorders. Empty: nobody does.
