@@ -159,8 +159,15 @@ int FtpConnection::receive(void* buffer, int size) {
 
 bool FtpConnection::send(const void* data, int length) {
     if (data_ == nullptr) return false;
-    if (data_->send(data, length, patienceMs_) == length) return true;
-    giveUp();
+    const int sent = data_->send(data, length, patienceMs_);
+    if (sent == length) return true;
+    data_ = nullptr;
+    // A server whose disk is full ends the transfer and says so.
+    if (sent == QNSocket::failed) {
+        readAnswer(patienceMs_);
+    } else {
+        giveUp();
+    }
     return false;
 }
 

@@ -76,7 +76,7 @@ private:
                     const std::lock_guard guard(mutex_);
                     commands_.push_back(line);
                 }
-                if (verb == "LIST") {
+                if (verb == "LIST" || verb == "APPE") {
                     QNSocket data(quenor::IPVersion::v4, quenor::SocketType::stream);
                     EXPECT_EQ(data_.accept(data, 20'000), 0);
                     say("150 Here it comes");
@@ -117,6 +117,18 @@ TEST(FtpConnection, TakesNoAnswerThatWasThereBeforeItsQuestion) {
     EXPECT_EQ(connection.command("NOOP"), 200);
     EXPECT_EQ(connection.command("DELE", "/a"), 0);
     EXPECT_FALSE(connection.isOpen());
+}
+
+TEST(FtpConnection, StaysOpenWhenTheServerRefusesTheRestOfAFile) {
+    ScriptedServer server(Answers{{"data", ""}, {"APPE", "452 Disk full"}});
+    FtpConnection connection;
+    ASSERT_TRUE(connection.open(server.account()));
+    ASSERT_TRUE(connection.begin("APPE", "/a"));
+    const std::string piece(1 << 20, 'x');
+    while (connection.send(piece.data(), int(piece.size()))) {
+    }
+    EXPECT_TRUE(connection.isOpen());
+    EXPECT_EQ(connection.command("NOOP"), 200);
 }
 
 TEST(FtpConnection, SendsNoSecondCommand) {

@@ -42,7 +42,7 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     recorder.storage.close();
     // Of these only the first one can hold anything.
     RecordRetriever::setRecordDirList(
-        {directory(1, folder / ""), directory(5, "/"), directory(2, "/"), directory(9, "/")});
+        {directory(1, folder / ""), directory(6, "/"), directory(2, "/"), directory(9, "/")});
     RecordRetriever::setRecordDirList({});
 
     EXPECT_EQ(RecordRetriever::query({}, results), 0);
