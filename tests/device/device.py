@@ -59,6 +59,7 @@ older/bodies.txt has every command's body and what a fresh device holds. Setting
     401/14 result=-505                   refused; "answers=402": as if another command had been asked; result=0: done
     401/14 setting=15                    an answer about another setting; "number=7": another command
     401/14 stale=2                       two refusals with earlier sequence numbers, code -9001, then the right answer
+    401/14 stale endless                 refusals with earlier sequence numbers until the connection closes
     401/14 foreign=2                     two refusals of another device, code -9002, then the right one
     401/14 sender=OTHER                  the answer names another device; sender="" names none
     401/14 plain                         sequence numbers as of a device that doesn't echo them

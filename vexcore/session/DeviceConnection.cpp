@@ -79,7 +79,8 @@ int DeviceConnection::connect() {
 
 int DeviceConnection::askForMode() {
     std::string answer;
-    if (const int result = sendAndReceive(buildCommand(modeQuery, {}, device_.getDeviceID()), answer, sendMs)) return result;
+    if (const int result = sendAndReceive(buildCommand(modeQuery, {}, device_.getDeviceID()), answer, sendMs))
+        return result;
     CommandHead head;
     if (!head.read(answer)) return -402;
     if (head.commandId != modeAnswer) {
@@ -121,9 +122,11 @@ int DeviceConnection::sendAndReceive(std::string_view command, std::string& answ
 
     const quenor::PollDeadline deadline(timeoutMs);
     UdpCommandHead head;
-    do {
+    while (true) {
         if (const int result = receive(head, answer, deadline.left())) return result;
-    } while (!belongsTo(question, head, answer, device_.getDeviceID()));
+        if (belongsTo(question, head, answer, device_.getDeviceID())) break;
+        if (deadline.left() == 0) return -213;  // wrong answers may come faster than they are read
+    }
     answeredWord_ = head.channelId;
     return 0;
 }

@@ -32,7 +32,9 @@ struct RemoteObject::State {
     std::shared_ptr<SecuritySession> session;      // held by the one that opened
 };
 
-RemoteObject::RemoteObject() : state_(std::make_unique<State>()) {}
+RemoteObject::RemoteObject() : state_(std::make_unique<State>()) {
+    SecuritySessionManager::getInstance();  // made before a static object is, it still works when that one closes
+}
 RemoteObject::RemoteObject(const DeviceInfo& device) : RemoteObject() { state_->device = device; }
 RemoteObject::RemoteObject(const DeviceInfoEx& device) : RemoteObject() { state_->device = device; }
 RemoteObject::RemoteObject(const RemoteObject& other) : RemoteObject() { *this = other; }
@@ -131,7 +133,7 @@ void RemoteObject::setTransferProtocol(int protocol) {
 }
 
 DeviceCall RemoteObject::device() const {
-    static const std::shared_ptr<CommandChannel> closed = std::make_shared<ClosedChannel>();
+    static const auto& closed = *new std::shared_ptr<CommandChannel>(new ClosedChannel);  // for the very end too
     const std::lock_guard guard(state_->mutex);
     ConfigureParam device;
     device.deviceId = state_->device.getDeviceID();

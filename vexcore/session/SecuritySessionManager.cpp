@@ -48,12 +48,25 @@ LoginParam loginOf(const DeviceInfoEx& device) {
 
 }  // namespace
 
+/// Ends the manager's work together with that of all singletons.
+struct SecuritySessionManager::End : quenor::ISinglton {
+    void endWork() override { getInstance()->endWork(); }
+};
+
+SecuritySessionManager* SecuritySessionManager::getInstance() {
+    static SecuritySessionManager* const manager = [] {
+        quenor::SingltonHolder::getInstance().addInstance(std::make_unique<End>());
+        return new SecuritySessionManager;
+    }();
+    return manager;
+}
+
 SecuritySessionManager::SecuritySessionManager()
     : keepAliveThread_({&SecuritySessionManager::keepAlive, this}, "SessionKeepAliveThread") {
     keepAliveThread_.setIdleTurns(10);
 }
 
-SecuritySessionManager::~SecuritySessionManager() {
+void SecuritySessionManager::endWork() {
     {
         const std::lock_guard guard(mutex_);
         isEnding_ = true;
@@ -65,9 +78,8 @@ SecuritySessionManager::~SecuritySessionManager() {
 }
 
 SecuritySessionManager::EntryPointer SecuritySessionManager::find(const DeviceInfoEx& device) const {
-    const auto found = std::ranges::find_if(entries_, [&](const EntryPointer& entry) {
-        return isSameAccount(entry->session->getDeviceInfo(), device);
-    });
+    const auto found = std::ranges::find_if(
+        entries_, [&](const EntryPointer& entry) { return isSameAccount(entry->session->getDeviceInfo(), device); });
     return found == entries_.end() ? nullptr : *found;
 }
 
@@ -75,8 +87,8 @@ void SecuritySessionManager::drop(const EntryPointer& entry) { std::erase(entrie
 
 int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled,
                                     std::shared_ptr<SecuritySession>& out) {
-    keepAliveThread_.start();
     std::unique_lock lock(mutex_);
+    if (isEnding_) return -503;
     EntryPointer entry = find(device);
     if (!entry) {
         entry = std::make_shared<Entry>();
@@ -87,12 +99,15 @@ int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomi
     if (entry->state == State::out || (entry->state == State::in && entry->session->isDoubtful())) startLogIn(entry);
     changed_.wait(lock, [&] { return isCancelled || isEnding_ || entry->state != State::entering; });
 
-    const int result = isCancelled || isEnding_ ? -503 : entry->state == State::in ? 0 : entry->result;
+    const int result = isCancelled || isEnding_ ? -503 : entry->result;
     if (result == 0) {
         out = entry->session;
+        lock.unlock();
+        keepAliveThread_.start();
         return 0;
     }
-    if (--entry->holders == 0 && entry->state == State::out) drop(entry);  // a log-in under way sees that nobody is left
+    lock.unlock();
+    release(entry->session);  // a log-in under way sees that nobody is left
     return result;
 }
 
@@ -104,17 +119,16 @@ void SecuritySessionManager::wake() {
 void SecuritySessionManager::startLogIn(const EntryPointer& entry) {
     entry->state = State::entering;
     if (errands_.start("LogIn", [this, entry] { logIn(entry); })) return;
-    entry->state = State::out;
-    entry->result = -12;
+    settle(*entry, -12);
 }
 
 void SecuritySessionManager::logIn(const EntryPointer& entry) {
     SecuritySession& session = *entry->session;
+    SecuritySession fresh(session.getDeviceInfo());  // others use the old word until there is a new one
     const LoginParam login = loginOf(session.getDeviceInfo());
     int result = 0;
     for (const auto begin = std::chrono::steady_clock::now();;) {
-        session.setSessionId(0);
-        result = tell(session, logInCommand, login, DeviceConnection::connectMs, answerMs);
+        result = tell(fresh, logInCommand, login, DeviceConnection::connectMs, answerMs);
         if (result != busy) break;
         std::unique_lock lock(mutex_);
         if (changed_.wait_for(lock, busyPause, [&] { return isEnding_; })) break;
@@ -123,17 +137,23 @@ void SecuritySessionManager::logIn(const EntryPointer& entry) {
             break;
         }
     }
+    if (result == 0) session.setSessionId(fresh.getSessionId());
     std::unique_lock lock(mutex_);
-    entry->state = result == 0 ? State::in : State::out;
-    entry->result = result;
-    entry->failures = 0;
-    entry->lastActive = quenor::Clock::steady();
-    session.setDoubtful(false);
+    settle(*entry, result);
     const bool isWanted = entry->holders > 0;
     if (!isWanted) drop(entry);
     changed_.notify_all();
     lock.unlock();
-    if (!isWanted && result == 0) logOut(entry);
+    if (!isWanted && entry->state == State::in) logOut(entry);
+}
+
+/// A failure says nothing about the word that others have had from an earlier log-in, so they keep it.
+void SecuritySessionManager::settle(Entry& entry, int result) {
+    entry.state = result == 0 || entry.session->getSessionId() != 0 ? State::in : State::out;
+    entry.result = result;
+    entry.failures = 0;
+    if (result == 0) entry.lastActive = quenor::Clock::steady();
+    entry.session->setDoubtful(result != 0);
 }
 
 void SecuritySessionManager::logOut(const EntryPointer& entry) {
@@ -150,9 +170,13 @@ void SecuritySessionManager::release(const std::shared_ptr<SecuritySession>& ses
     const EntryPointer entry = *found;
     if (--entry->holders > 0) return;
     drop(entry);
-    if (entry->state != State::in) return;
+    if (entry->state != State::in || isEnding_) return;
     entry->state = State::leaving;
-    if (!errands_.start("LogOut", [this, entry] { logOut(entry); }) || session->isDoubtful()) return;
+    if (!errands_.start("LogOut", [this, entry] { logOut(entry); })) {
+        lock.unlock();
+        return logOut(entry);
+    }
+    if (session->isDoubtful()) return;
     changed_.wait_for(lock, goodbyeLimit, [&] { return isEnding_ || entry->state == State::out; });
 }
 
@@ -177,6 +201,7 @@ void SecuritySessionManager::tellAlive(const EntryPointer& entry) {
     if (result == 0) {
         entry->lastActive = quenor::Clock::steady();
         entry->failures = 0;
+        entry->result = 0;
     } else if (++entry->failures >= mostFailures) {
         entry->state = State::out;  // whoever holds it still has it; the next one logs in
         entry->result = result;

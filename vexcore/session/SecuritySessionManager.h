@@ -17,15 +17,18 @@ namespace vexcore {
 
 class DeviceConnection;
 
-/// Keeps one login for each account at each device: the first holder logs in, the last one logs out. Logins, goodbyes and
-/// keep-alives run side by side, and its lock is never held over the network.
-class SecuritySessionManager : public quenor::Singlton<SecuritySessionManager> {
+/// Keeps one login for each account at each device: the first holder logs in, the last one logs out. Logins, goodbyes
+/// and keep-alives run side by side, and its lock is never held over the network.
+///
+/// It is never destroyed, since threads of the application may wait in it while the process ends, and objects of the
+/// application may close later still. They get -503 then.
+class SecuritySessionManager {
 public:
-    SecuritySessionManager();
-    ~SecuritySessionManager() override;
+    static SecuritySessionManager* getInstance();
 
     /// Holds the device's login, logging in if need be. `isCancelled` with wake() ends the wait with -503.
-    int acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled, std::shared_ptr<SecuritySession>& out);
+    int acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled,
+                std::shared_ptr<SecuritySession>& out);
     void wake();
     /// Gives a hold back. The last one waits for the goodbye, for a second at most; a doubtful device isn't waited for.
     void release(const std::shared_ptr<SecuritySession>& session);
@@ -34,6 +37,7 @@ public:
     int keepAlive();
 
 private:
+    struct End;
     enum class State { out, entering, in, leaving };
     struct Entry {
         std::shared_ptr<SecuritySession> session;
@@ -46,10 +50,13 @@ private:
     };
     using EntryPointer = std::shared_ptr<Entry>;
 
+    SecuritySessionManager();
+    void endWork();
     EntryPointer find(const DeviceInfoEx& device) const;
     void drop(const EntryPointer& entry);
     void startLogIn(const EntryPointer& entry);
     void logIn(const EntryPointer& entry);
+    static void settle(Entry& entry, int result);
     void logOut(const EntryPointer& entry);
     void tellAlive(const EntryPointer& entry);
     /// One command on a connection of its own, which the end of the program breaks off.

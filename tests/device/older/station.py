@@ -77,7 +77,11 @@ class OlderStation(Station):
         answer = script(rule, self.camera, request) if rule.is_scripted() else self.camera.execute(request)
         if answer is None:
             return behaviour.OPEN
-        return await behaviour.play(rule, compose(rule, self.camera, request, frame, answer), send)
+        frames = compose(rule, self.camera, request, frame, answer)
+        while 'endless' in rule:
+            send(frames[0] * 1000)
+            await request.link.writer.drain()
+        return await behaviour.play(rule, frames, send)
 
     def write_log(self, request, frame, via):
         head, body = frame.body[:COMMAND.size], request.command.body

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <cstdlib>
+#include <memory>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -121,10 +123,18 @@ TEST_F(RemoteObjects, WrongAnswersFailAndLeaveNothingBehind) {
     ASSERT_EQ(asker.open(), 0);
     asker.setTimeout(300);
     const std::pair<const char*, int> cases[] = {
-        {"401/80 result=-505", -505}, {"401/80 result=0", -501},           {"401/80 setting=81", -401},
-        {"401/80 number=7", -401},    {"401/80 raw <Other />", -404},      {"401/80 length=0x7fffffff", -231},
-        {"401/80 inner=9999", -404},  {"401/80 cut", -213},                {"401/80 close", -212},
-        {"401/80 packed", -236},      {"401/80 result=0 answers=7", -501},
+        {"401/80 result=-505", -505},
+        {"401/80 result=0", -501},
+        {"401/80 setting=81", -401},
+        {"401/80 number=7", -401},
+        {"401/80 raw <Other />", -404},
+        {"401/80 length=0x7fffffff", -231},
+        {"401/80 inner=9999", -404},
+        {"401/80 cut", -213},
+        {"401/80 close", -212},
+        {"401/80 packed", -236},
+        {"401/80 result=0 answers=7", -501},
+        {"401/80 stale endless", -213},
     };
     for (const auto& [rule, result] : cases) {
         program_.tell(rule);
@@ -148,6 +158,32 @@ TEST_F(RemoteObjects, ClosingEndsWhatOthersWaitFor) {
     program_.tell("401/80");
     EXPECT_EQ(asker.open(), 0);
     EXPECT_EQ(asker.ask(), 0);
+}
+
+TEST_F(RemoteObjects, ARefusedLoginLeavesTheOthersTheirs) {
+    Asker first(account()), second(account()), third(account());
+    ASSERT_EQ(first.open() | second.open(), 0);
+    program_.tell("401/80 close");
+    EXPECT_EQ(second.ask(), -212);  // the next one who opens logs in anew
+    program_.tell("401/80");
+    program_.tell("2 result=-516");
+    EXPECT_EQ(third.open(), -516);
+    EXPECT_EQ(first.ask(), 0);
+}
+
+std::unique_ptr<Asker> lastOne;
+
+TEST_F(RemoteObjects, AnswerUntilTheVeryEndOfTheProcess) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that has used nothing of the library yet
+    const auto exitInTheMiddle = [this] {
+        std::atexit([] { std::_Exit(lastOne->open() == -503 && lastOne->ask() == -503 ? 0 : 1); });  // the last to run
+        lastOne = std::make_unique<Asker>(account());
+        program_.tell("2 cut");
+        std::thread([this] { Asker(account()).open(); }).detach();
+        while (heard("2") == 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        std::exit(2);
+    };
+    EXPECT_EXIT(exitInTheMiddle(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(RemoteObjects, ManyThreadsOpenAndCloseAtOnce) {
