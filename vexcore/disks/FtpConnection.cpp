@@ -18,8 +18,9 @@ using quenor::QNSocket;
 
 namespace {
 
-constexpr int ConnectPatience = 10'000;
-constexpr int StoringPatience = 30'000;  // a server may still be writing what it has received
+constexpr int ConnectPatience = 5'000;
+// Some servers look up the name of whoever comes, or still write what they have received.
+constexpr int LongPatience = 10'000;
 constexpr std::size_t LongestLine = 4096;
 constexpr int MostLines = 1000;
 
@@ -72,7 +73,7 @@ bool FtpConnection::open(const FtpAccount& account) {
 }
 
 bool FtpConnection::logIn(const FtpAccount& account) {
-    if (readAnswer(ConnectPatience) / 100 != 2) return false;
+    if (readAnswer(LongPatience) / 100 != 2) return false;
     const int user = command("USER", account.user);
     if (user / 100 == 3 ? !succeeds("PASS", account.password) : user / 100 != 2) return false;
     return succeeds("TYPE", "I");  // for all that follows: bytes arrive as they are
@@ -174,7 +175,7 @@ bool FtpConnection::send(const void* data, int length) {
 bool FtpConnection::end() {
     if (data_ == nullptr) return false;
     data_ = nullptr;
-    return isOpen_ && readAnswer(std::max(patienceMs_, StoringPatience)) / 100 == 2;
+    return isOpen_ && readAnswer(std::max(patienceMs_, LongPatience)) / 100 == 2;
 }
 
 }  // namespace vexcore

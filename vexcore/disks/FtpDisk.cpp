@@ -11,6 +11,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t Second = 1'000'000;
+constexpr std::int64_t Patience = 5 * Second;
 constexpr std::int64_t LongestIdle = 30 * Second, SurelyAlive = 2 * Second;
 constexpr std::int64_t LongestListing = 60 * Second;
 constexpr std::size_t LargestListing = 64 << 20;
@@ -63,8 +64,15 @@ bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work) {
     return done;
 }
 
+Disk::State FtpDisk::state() const {
+    const std::int64_t since = lookingSince_;
+    return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
+}
+
 Disk::State FtpDisk::check() {
+    lookingSince_ = quenor::Clock::steady();
     if (with([](FtpConnection& connection) { return connection.command("NOOP") != 0; })) state_ = Usable;
+    lookingSince_ = 0;
     return state_;
 }
 

@@ -19,7 +19,8 @@ public:
     /// The root may hold the password, and so may every path: no message shows one.
     FtpDisk(std::string root, FtpAccount account, std::string folder);
 
-    State state() const override { return state_; }
+    /// Failed too while a look at it takes too long: nobody else should begin to wait then.
+    State state() const override;
     State check() override;
 
     /// Whoever writes adds to the file's end. FileUse::Change is impossible.
@@ -54,6 +55,7 @@ private:
     const FtpAccount account_;
     const std::string folder_;
     std::atomic<State> state_{Unknown};
+    std::atomic<std::int64_t> lookingSince_{0};  // 0 when nobody looks
 
     std::mutex mutex_;
     struct Idle {

@@ -166,11 +166,15 @@ void SnapshotDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies
         const std::int64_t limit = now - policy.keepDays * Day;
         const auto visit = [&](const RecordDay& day) {
             std::vector<SnapshotFileEntry> files;
-            SnapshotIndex(disk_, day).read(files);
+            std::vector<std::string> names;
+            if (!SnapshotIndex(disk_, day).read(files) || !listSnapshotFiles(*disk_, day.folder(), names)) return true;
             for (const SnapshotFileEntry& file : files) {
-                if (file.lastTime() / 1000 < limit) {
-                    recycle({day, IndexKind::Main, file.fileName, file.beginTime});
-                }
+                std::erase(names, file.fileName);
+                if (file.lastTime() / 1000 < limit) recycle({day, IndexKind::Main, file.fileName, file.beginTime});
+            }
+            for (const std::string& name : names) {  // their index was lost
+                const auto time = snapshotFileTime(name, day.source);
+                if (time && *time + Day < limit) recycle({day, IndexKind::Main, name, *time});
             }
             return !stopped_;
         };

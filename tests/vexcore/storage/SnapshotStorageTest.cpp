@@ -182,6 +182,12 @@ TEST_F(SnapshotStorageTest, DeletesByAgeOnlyWhatItCanJudge) {
     EXPECT_EQ(times().size(), 1);
     directory->deleteOutdated({keeps}, Noon + 2 * 86'400 + 1);
     EXPECT_EQ(times().size(), 0);
+    ASSERT_EQ(storage.open(Gate), 0);
+    ASSERT_EQ(store(picture(10), Noon * Second), 0);
+    storage.close();
+    std::filesystem::resize_file(folder / "snapshot/ga,te_1_10.0.0.5_3/2024-01-01/ga,te_1_10.0.0.5_3_2024-01-01.index",
+                                 0);
+    directory->deleteOutdated({keeps}, Noon + 4 * 86'400);
     EXPECT_THAT(files(), testing::ElementsAre(testing::HasSubstr("useableDir")));
     EXPECT_FALSE(std::filesystem::exists(folder / "snapshot/ga,te_1_10.0.0.5_3"));
 }
@@ -223,4 +229,20 @@ TEST(SnapshotIndex, GoesOnBehindWhatAKilledProcessLeft) {
     ASSERT_EQ(files.size(), 3);
     EXPECT_EQ(files[1].dataSize(), 70);
     EXPECT_EQ(files[2].fileName, "d");
+}
+
+TEST(SnapshotIndex, HoldsAgainstAnyBytes) {
+    std::string index = encodeIndexFrame("a," + std::string(18, '\1')) + SnapshotIndexEntry{1, 1, 10, false}.encode();
+    index += encodeIndexFrame("b," + std::string(4, '\1') + std::string(14, '\0')) + std::string(9, '\xFF');
+    for (std::size_t i = 0; i < index.size(); ++i) {
+        parseSnapshotIndex(bytesOf(index.substr(0, i)));
+        for (int value = 0; value < 256; ++value) {
+            std::string changed = index;
+            changed[i] = static_cast<char>(value);
+            for (const SnapshotFileEntry& file : parseSnapshotIndex(bytesOf(changed))) {
+                ASSERT_LE(file.end, changed.size());
+                ASSERT_TRUE(isNamePart(file.fileName));
+            }
+        }
+    }
 }
