@@ -18,7 +18,7 @@ namespace {
 using namespace expected;
 
 /// Records that no entry describes yet. Whoever adds one takes it out.
-const std::set<std::string> notYet = {"RegisterAlarmServerParam", "SensorAbility"};
+const std::set<std::string> notYet = {"RegisterAlarmServerParam"};
 
 /// Bodies of a few plain values, which their commands write and read without a record.
 const std::set<std::string> plain = {
