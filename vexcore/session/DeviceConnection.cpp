@@ -100,7 +100,9 @@ int DeviceConnection::askForMode() {
 bool DeviceConnection::isClean() {
     std::string unasked;
     quenor::Endpoint from;
-    return transfer_->receiveCommand(unasked, 0, from) == -213;
+    const int result = transfer_->receiveCommand(unasked, 0, from);
+    if (result == -212 && session_) session_->setDoubtful(true);  // as after a restart of the device
+    return result == -213;
 }
 
 int DeviceConnection::exchange(const std::string& command, std::string& answer, int timeoutMs) {

@@ -171,6 +171,17 @@ TEST_F(RemoteObjects, ARefusedLoginLeavesTheOthersTheirs) {
     EXPECT_EQ(first.ask(), 0);
 }
 
+TEST_F(RemoteObjects, OpeningLogsInAnewAfterARestartOfTheDevice) {
+    Asker first(account()), second(account());
+    ASSERT_EQ(first.open() | second.open(), 0);
+    program_.tell("restart");
+    EXPECT_NE(first.ask(), 0);  // the device has forgotten the login
+    first.close();
+    EXPECT_EQ(first.open(), 0);
+    EXPECT_EQ(first.ask(), 0);
+    EXPECT_EQ(second.ask(), 0);
+}
+
 std::unique_ptr<Asker> lastOne;
 
 TEST_F(RemoteObjects, AnswerUntilTheVeryEndOfTheProcess) {
