@@ -16,6 +16,7 @@ public:
     TSUnpackager(const TSUnpackager&) = delete;
     TSUnpackager& operator=(const TSUnpackager&) = delete;
 
+    /// False inside the callback, which must not delete the unpackager either.
     bool start();
     /// The callback isn't called any more afterwards, unless it is itself what calls this.
     void stop();

@@ -44,7 +44,7 @@ public:
 private:
     bool makeRoom(std::size_t wanted) {
         if (wanted > Limit) return false;
-        move(std::max(2 * wanted, capacity_));
+        move(std::min(std::max(2 * wanted, capacity_), Limit));
         return true;
     }
     void move(std::size_t capacity) {

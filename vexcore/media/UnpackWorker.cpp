@@ -15,7 +15,8 @@ UnpackWorker::~UnpackWorker() { stop(); }
 
 bool UnpackWorker::start() {
     if (!stopped_) return true;
-    thread_.stop();  // one that was stopped by its own callback
+    if (isWorker()) return false;  // it is still reading what was given before
+    thread_.stop();                // one that was stopped by its own callback
     begin_();
     queue_.open();
     stopped_ = false;
@@ -27,9 +28,13 @@ bool UnpackWorker::start() {
 void UnpackWorker::stop() {
     stopped_ = true;
     queue_.close();
-    if (thread_.isRunning() && thread_.getThreadId() == quenor::Thread::currentId()) return;
+    if (isWorker()) return;
     thread_.stop();
     queue_.clear();
+}
+
+bool UnpackWorker::isWorker() const {
+    return thread_.isRunning() && thread_.getThreadId() == quenor::Thread::currentId();
 }
 
 int UnpackWorker::input(const char* data, unsigned length) {

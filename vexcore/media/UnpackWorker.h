@@ -23,6 +23,7 @@ public:
     UnpackWorker(const UnpackWorker&) = delete;
     UnpackWorker& operator=(const UnpackWorker&) = delete;
 
+    /// False inside the callback.
     bool start();
     /// Ends after the present call of the callback, which may itself call it, and forgets what wasn't read.
     void stop();
@@ -40,6 +41,7 @@ private:
     };
 
     int step();
+    bool isWorker() const;
 
     std::function<void()> begin_;
     Read read_;

@@ -78,6 +78,21 @@ TEST(DamagedStreams, FramesThatLieAboutTheirLengthAreDropped) {
     EXPECT_EQ(numbers, "ac");
 }
 
+TEST(DamagedStreams, FramesThatAreTooLargeAreDropped) {
+    const int limit = static_cast<int>(GrowingBytes::Limit);
+    OurStream ours;
+    std::string stream;
+    for (const int length : {limit - 1000, limit, 1000, 1000}) stream += ours.pack(true, length);
+    TransportReader reader;
+    TransportFrame frame;
+    std::string numbers;
+    forEachPiece(stream, 1 << 20, [&](Bytes piece) {
+        while (reader.read(piece, frame)) numbers += static_cast<char>(frame.bytes[0]);
+    });
+    EXPECT_EQ(numbers, "ac");
+    EXPECT_LE(reader.capacity(), GrowingBytes::Limit);
+}
+
 TEST(DamagedStreams, TablesThatAnnounceMoreThanTheyHoldAreNotBelieved) {
     std::string stream = ourStream();
     ASSERT_EQ(stream[188 + 5], 2) << "the description of the program";

@@ -99,6 +99,7 @@ TEST(PSUnpackager, CanBeStoppedByItsCallbackAndStartedAgain) {
         Received received;
         static long stop(long value, VEXC_STRUCT::tagAVFrameData* frame, void* self) {
             static_cast<Stopper*>(self)->unpackager.stop();
+            EXPECT_FALSE(static_cast<Stopper*>(self)->unpackager.start());
             return Received::add(value, frame, &static_cast<Stopper*>(self)->received);
         }
     } stopper;
