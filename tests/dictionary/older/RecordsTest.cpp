@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <clocale>
+#include <cstdlib>
 
 #include "dictionary/engine/BinaryForm.h"
 #include "dictionary/engine/Value.h"
+#include "tests/TempFolder.h"
 #include "tests/dictionary/older/RecordTypes.h"
 #include "vexcore/domain/RecordXml.h"
 
@@ -127,7 +129,11 @@ TEST(OlderRecords, HaveBodiesThatAreReadBack) {
 TEST(OlderRecords, TravelTheSameInEveryLocale) {
     std::vector<std::string> texts;
     for (const RecordType& type : recordTypes()) texts.push_back(xml(type, filled(type)));
-    if (!std::setlocale(LC_ALL, "de_DE.UTF-8")) GTEST_SKIP() << "this machine doesn't have the locale";
+    // Few machines have a locale that writes 2,5, so it is made here.
+    const TempFolder folder;
+    ASSERT_EQ(std::system(("localedef -i de_DE -f UTF-8 " + folder / "de_DE.UTF-8").c_str()), 0);
+    setenv("LOCPATH", (folder / "").c_str(), 1);
+    ASSERT_TRUE(std::setlocale(LC_ALL, "de_DE.UTF-8"));
     for (std::size_t i = 0; i < texts.size(); ++i) {
         const RecordType& type = recordTypes()[i];
         const std::shared_ptr<void> read = type.make();
