@@ -72,8 +72,11 @@ bool DayIndex::create() {
     const Disk::Presence presence = disk_->look(path_);
     if (presence != Disk::Presence::No) return presence == Disk::Presence::Yes;
     if (!disk_->clear(path_, 0)) return false;
-    const auto file = open(FileUse::Change);
-    return file != nullptr && write(*file, std::string(FreshLength, '\xFF'), 0);
+    auto file = open(FileUse::Change);
+    if (file != nullptr && write(*file, std::string(FreshLength, '\xFF'), 0)) return true;
+    file = nullptr;
+    disk_->remove(path_);  // one without its room would fail in the middle of a recording
+    return false;
 }
 
 bool DayIndex::addEntry(const IndexHead& head, Place& place) {

@@ -110,7 +110,10 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
     if (folder.empty()) return RecordInvalidDevice;
     const std::lock_guard guard(dayMutex_);
     place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, fileLimit_, true, {}};
-    if (!disk_->makeFolder(place.day.folder()) || !DayIndex::of(disk_, place.day)->create()) return RecordIoError;
+    const auto index = DayIndex::of(disk_, place.day);
+    const auto prepareDay = [&] { return disk_->makeFolder(place.day.folder()) && index->create(); };
+    // Where others have filled the disk, one of the files makes room for the index.
+    if (!prepareDay() && (!pool_.drop() || !prepareDay())) return RecordIoError;
     if (request.mayContinue) {
         place.entry = lastEntry(request, place.day);
         if (place.entry) {

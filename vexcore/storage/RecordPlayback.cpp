@@ -41,7 +41,7 @@ void RecordPlayback::close() {
 }
 
 bool RecordPlayback::isWanted(const TimelineFile& file) const {
-    return file.entry.endTime() > begin_ && (end_ == 0 || file.entry.head.beginTime < end_);
+    return file.entry->endTime() > begin_ && (end_ == 0 || file.entry->head.beginTime < end_);
 }
 
 bool RecordPlayback::loadDay(std::set<std::string>::const_iterator day) {
@@ -59,8 +59,8 @@ int RecordPlayback::start(std::int64_t time) {
         if (end_ != 0 && *parseDayName(*day) >= end_) break;
         loadDay(day);
         for (std::size_t i = 0; i < files_.size(); ++i) {
-            if (files_[i].entry.endTime() <= time || !isWanted(files_[i])) continue;
-            if (enter(i, offsetAt(files_[i].entry, time))) return 0;
+            if (files_[i].entry->endTime() <= time || !isWanted(files_[i])) continue;
+            if (enter(i, offsetAt(*files_[i].entry, time))) return 0;
         }
     }
     return RecordNoData;
@@ -104,7 +104,7 @@ bool RecordPlayback::enterNext() {
 
 bool RecordPlayback::enterPrevious() {
     for (std::size_t i = current_; i-- > 0;) {
-        if (isWanted(files_[i]) && enter(i, files_[i].entry.dataSize())) return true;
+        if (isWanted(files_[i]) && enter(i, files_[i].entry->dataSize())) return true;
     }
     const auto& days = timeline_->days();
     const auto old = day_;
@@ -112,7 +112,7 @@ bool RecordPlayback::enterPrevious() {
     for (auto day = day_; day != days.begin();) {
         if (!loadDay(--day)) continue;
         for (std::size_t i = files_.size(); i-- > 0;) {
-            if (isWanted(files_[i]) && enter(i, files_[i].entry.dataSize())) return true;
+            if (isWanted(files_[i]) && enter(i, files_[i].entry->dataSize())) return true;
         }
         if (*parseDayName(*day) + Day < begin_) break;
     }
@@ -130,7 +130,7 @@ bool RecordPlayback::grow() {
     const auto found = timeline_->days().find(day);
     if (found == timeline_->days().end() || !loadDay(found)) return false;
     const auto same = std::find_if(files_.begin(), files_.end(),
-                                   [&](const TimelineFile& file) { return file.entry.head.fileName == name; });
+                                   [&](const TimelineFile& file) { return file.entry->head.fileName == name; });
     if (same == files_.end() || !enter(same - files_.begin(), offset)) return false;
     return offset_ < endOffset_ || enterNext();
 }
@@ -138,7 +138,7 @@ bool RecordPlayback::grow() {
 /// Whether the camera is recorded now and may still record something that was asked for.
 bool RecordPlayback::isGrowing() const {
     const bool isPast = end_ != 0 && std::any_of(files_.begin(), files_.end(), [this](const TimelineFile& file) {
-                            return file.entry.head.beginTime >= end_;
+                            return file.entry->head.beginTime >= end_;
                         });
     return !isPast &&
            std::any_of(files_.begin(), files_.end(), [](const TimelineFile& file) { return file.index->isGrowing(); });

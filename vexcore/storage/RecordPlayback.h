@@ -38,7 +38,7 @@ private:
     bool isGrowing() const;
     bool isWanted(const TimelineFile& file) const;
     int seekKeyBefore(std::int64_t offset);
-    const IndexEntry& entry() const { return files_[current_].entry; }
+    const IndexEntry& entry() const { return *files_[current_].entry; }
 
     std::unique_ptr<RecordTimeline> timeline_;
     std::int64_t begin_ = 0;

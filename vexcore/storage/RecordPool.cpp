@@ -109,6 +109,15 @@ bool RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
     return false;
 }
 
+bool RecordPool::drop() {
+    const std::lock_guard guard(mutex_);
+    auto& files = bin_.empty() ? empty_ : bin_;
+    if (free_ <= 0 || !disk_->remove(files.begin()->second.path)) return false;
+    files.erase(files.begin());
+    count();
+    return true;
+}
+
 bool RecordPool::give(const std::string& path) {
     const std::lock_guard guard(mutex_);
     const std::string name = path.substr(path.rfind('/') + 1);

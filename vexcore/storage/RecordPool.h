@@ -28,6 +28,8 @@ public:
     /// Empties a file and moves it to where `path` wants it; the number is what the names of its recordings begin with,
     /// -1 for none. False when there is no file left.
     bool take(const std::function<std::string(int number)>& path);
+    /// Deletes one of the files, so that the disk has room for something else.
+    bool drop();
     /// Takes a recording back, which keeps its name. False while somebody plays or records it.
     bool give(const std::string& path);
     static std::string binFolder(const std::string& root);

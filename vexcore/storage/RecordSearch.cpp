@@ -176,12 +176,12 @@ int searchLimits(const Disks& disks, const RecordSource& source, std::int64_t& f
     first = last = 0;
     for (const std::string& day : timeline.days()) {
         for (const TimelineFile& file : timeline.filesOf(day)) {
-            if (first == 0 || file.entry.head.beginTime < first) first = file.entry.head.beginTime;
+            if (first == 0 || file.entry->head.beginTime < first) first = file.entry->head.beginTime;
         }
         if (first != 0) break;
     }
     for (auto day = timeline.days().rbegin(); day != timeline.days().rend() && last == 0; ++day) {
-        for (const TimelineFile& file : timeline.filesOf(*day)) last = std::max(last, file.entry.endTime());
+        for (const TimelineFile& file : timeline.filesOf(*day)) last = std::max(last, file.entry->endTime());
     }
     return first == 0 ? RecordQueryFailed : 0;
 }

@@ -12,7 +12,7 @@ constexpr std::int64_t Hour = 3600;
 
 /// When a file began, without the jumps that a wall clock makes in spring and autumn.
 std::int64_t orderOf(const TimelineFile& file) {
-    return file.entry.head.beginTime - (file.entry.head.daylightSaving != 0 ? Hour : 0);
+    return file.entry->head.beginTime - (file.entry->head.daylightSaving != 0 ? Hour : 0);
 }
 
 }  // namespace
@@ -44,7 +44,7 @@ std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const 
             if (entries == nullptr) continue;
             indexes.emplace_back();
             for (const IndexEntry& entry : *entries) {
-                if (!entry.items.empty()) indexes.back().push_back({disk, place, index, entry});
+                if (!entry.items.empty()) indexes.back().push_back({disk, place, index, {entries, &entry}});
             }
         }
     }

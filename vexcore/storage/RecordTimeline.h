@@ -17,9 +17,9 @@ struct TimelineFile {
     std::shared_ptr<Disk> disk;
     RecordDay day;
     std::shared_ptr<DayIndex> index;
-    IndexEntry entry;
+    std::shared_ptr<const IndexEntry> entry;  // a part of what the index holds
 
-    std::string path() const { return day.file(entry.head.fileName); }
+    std::string path() const { return day.file(entry->head.fileName); }
 };
 
 /// The files of one camera in the order in which they were recorded, from all disks: they take turns on these, and the

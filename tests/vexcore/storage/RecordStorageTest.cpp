@@ -9,6 +9,7 @@
 
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
+#include "tests/OwnNamespace.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
@@ -150,6 +151,24 @@ TEST_F(RecordStorageTest, GoesOnOnAnotherDisk) {
     const std::string played = play(recorder->disks, Gate, Noon, 0);
     EXPECT_EQ(played.size(), recorder->recorded.size());
     EXPECT_TRUE(played == recorder->recorded);
+}
+
+TEST(RecordStorage, GoesOnWhenOthersFillTheDisk) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none /mnt")) return;
+    {
+        TestRecorder recorder({"/mnt"}, 30, {Gate});
+        recorder.camera.setTime(Noon + 43'000);
+        ASSERT_EQ(recorder.record(50), 0);
+        std::ofstream other("/mnt/other", std::ios::binary);
+        while (other.write(std::string(4096, 'x').data(), 4096).flush()) continue;
+        EXPECT_EQ(recorder.record(900), 0);  // over midnight, which needs another index, and round the disk
+        recorder.storage.close();
+        const auto segments = segmentsOf(recorder.disks);
+        EXPECT_EQ(segments.size(), 1);
+        EXPECT_GT(segments[0].end - segments[0].begin, 150);
+        EXPECT_TRUE(recorder.recorded.ends_with(play(recorder.disks, Gate, Noon, 0)));
+    }
+    EXPECT_EQ(runRecords("check", "/mnt"), "\n");
 }
 
 TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
