@@ -221,6 +221,25 @@ void IndexedDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies,
     }
 }
 
+int IndexedDirectory::deleteDay(const std::vector<SourcePolicy>& policies, const std::string& day, std::int64_t before,
+                                int most) {
+    int deleted = 0;
+    forEachDay(*disk_, {}, day, day, [&](const RecordDay& place) {
+        const auto source = parseSourceFolder(place.source);
+        const bool keeps = std::any_of(policies.begin(), policies.end(), [&](const SourcePolicy& policy) {
+            return !policy.isCycle && policy.source.isSameCamera(*source);
+        });
+        const auto entries = keeps ? nullptr : DayIndex::of(disk_, place)->read();
+        if (entries == nullptr) return true;
+        for (const IndexEntry& entry : *entries) {
+            if (entry.head.beginTime >= before || (most > 0 && deleted >= most)) continue;
+            deleted += recycle({place, IndexKind::Main, entry.head.fileName, entry.head.beginTime}) ? 1 : 0;
+        }
+        return true;
+    });
+    return deleted;
+}
+
 /// An application has cleared these cameras: their folders got another name at once, their files come back now.
 void IndexedDirectory::emptyClearedFolders() {
     const std::string records = RecordDay::recordFolder(disk_->root());

@@ -27,6 +27,11 @@ public:
     void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
     std::int64_t newestDay() const override { return newestDay_; }
 
+    /// Deletes what began before a time on a day, of all cameras but those that keep theirs for some days; at most so
+    /// many files, if that is above 0. The number that went. Whoever wants room by whole days calls it, nobody here
+    /// does.
+    int deleteDay(const std::vector<SourcePolicy>& policies, const std::string& day, std::int64_t before, int most);
+
 protected:
     bool look(StorageListener* listener) override;
 

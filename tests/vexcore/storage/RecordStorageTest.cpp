@@ -258,6 +258,21 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3"));
 }
 
+TEST_F(RecordStorageTest, DeletesAWholeDay) {
+    const auto recorder = start(8, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(50), 0);
+    recorder->storage.close();
+    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, Noon, Noon, true), 0);
+    auto& directory = dynamic_cast<IndexedDirectory&>(*recorder->directories.directories()[0]);
+    SourcePolicy keeps{Gate};
+    keeps.isCycle = false;
+    EXPECT_EQ(directory.deleteDay({keeps}, "2024-01-01", Noon + 100, 0), 0);
+    EXPECT_EQ(directory.deleteDay({}, "2024-01-01", Noon + 100, 1), 1);
+    EXPECT_EQ(directory.deleteDay({}, "2024-01-01", Noon + 25, 0), 1);
+    EXPECT_GT(directory.deleteDay({}, "2024-01-01", Noon + 100, 0), 1);
+    EXPECT_EQ(segmentsOf(recorder->disks).back().end, Noon + 10);  // the first file is locked
+}
+
 TEST_F(RecordStorageTest, ClearsADeviceAndUsesItsRoomAgain) {
     const auto recorder = start(5, {Gate}, {"a"});
     ASSERT_EQ(recorder->record(30), 0);
