@@ -112,8 +112,14 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
     place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, fileLimit_, true, {}};
     const auto index = DayIndex::of(disk_, place.day);
     const auto prepareDay = [&] { return disk_->makeFolder(place.day.folder()) && index->create(); };
-    // Where others have filled the disk, one of the files makes room for the index.
-    if (!prepareDay() && (!pool_.drop() || !prepareDay())) return RecordIoError;
+    const auto isFull = [&] {
+        quenor::DiskSpace space;
+        return disk_->space(space) && space.free < 1 << 20;
+    };
+    // Where others have filled the disk, files that wait make room for the index.
+    while (!prepareDay()) {
+        if (!isFull() || !pool_.drop()) return RecordIoError;
+    }
     if (request.mayContinue) {
         place.entry = lastEntry(request, place.day);
         if (place.entry) {
