@@ -57,6 +57,16 @@ TEST(Messages, AreMadeByTheirName) {
     }
 }
 
+TEST(Messages, HaveTheirLines) {
+    std::set<int> numbers;
+    for (const Message* message : madeByFactory()) numbers.insert(message->number);
+    for (int number = 0; number < 10'000; ++number) {
+        if (const auto domain = DomainFactory::createDomain(number)) {
+            EXPECT_TRUE(numbers.contains(number)) << className(domain) << " isn't in messages.txt";
+        }
+    }
+}
+
 TEST(Messages, AreNotMadeWhenUnknown) {
     for (const int number : {-1, 7, 8, 429, 1801, 2036, 5000, 5311, 99999}) {
         EXPECT_EQ(DomainFactory::createDomain(number), nullptr) << number;
