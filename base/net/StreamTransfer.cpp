@@ -51,6 +51,13 @@ int StreamTransfer::receiveCommand(std::string& packet, int timeoutMs, Endpoint&
     return 0;
 }
 
+int StreamTransfer::receiveBytes(char* data, int size, int timeoutMs) {
+    if (received_.empty() || size <= 0) return socket_.recv(data, size, timeoutMs);
+    const std::size_t count = received_.copy(data, std::size_t(size));
+    received_.erase(0, count);
+    return int(count);
+}
+
 int StreamTransfer::receiveUpTo(std::size_t size, int timeoutMs) {
     const PollDeadline deadline(timeoutMs);
     while (received_.size() < size) {

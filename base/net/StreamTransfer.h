@@ -27,6 +27,9 @@ public:
     int sendCommand(std::string_view packet, const Endpoint& to, int timeoutMs) override;
     /// The time-out is for the head and for each 64 KB of the body.
     int receiveCommand(std::string& packet, int timeoutMs, Endpoint& from) override;
+    /// Where bare bytes follow the last command: as many as have come, first those that came along with it. Counts as
+    /// QNSocket does.
+    int receiveBytes(char* data, int size, int timeoutMs);
 
 private:
     int receiveUpTo(std::size_t size, int timeoutMs);

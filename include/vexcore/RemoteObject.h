@@ -8,6 +8,7 @@
 namespace vexcore {
 
 class DeviceCall;
+class DeviceConnection;
 
 /// What all objects that talk to one device have in common: whose device it is, and a connection to it. Results are 0 or a
 /// negative code, whose text ErrorInfoHelper knows.
@@ -39,6 +40,9 @@ protected:
     ~RemoteObject();
 
     DeviceCall device() const;
+    /// For what is no exchange of commands; null when it isn't open.
+    std::shared_ptr<DeviceConnection> connection() const;
+    int getTimeout() const;
     DeviceInfoEx getDeviceInfo() const;
     bool isOpen() const;
 

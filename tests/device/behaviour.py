@@ -22,8 +22,8 @@ class Rule:
         words = shlex.split(words)
         self.device = int(words.pop(0)[1:]) if words and words[0].startswith('@') else None
         self.event = words.pop(0) if words else ''
-        if not (self.event.replace('/', '', 1).isdigit() or self.event in ('', '*', 'connect')):
-            raise ValueError(f'"{self.event}" is no command number, "*" or "connect"')
+        if not (self.event.replace('/', '', 1).isdigit() or self.event in ('', '*', 'connect', 'media')):
+            raise ValueError(f'"{self.event}" is no command number, "*", "connect" or "media"')
         self.words = dict(map(read_word, words))
         self.body, self.records = None, []
         if 'raw' in self.words:
@@ -79,7 +79,7 @@ class Rules:
 
     def find(self, event, device):
         """The rule for "30521", "connect" or, in the older protocol, "401/14", which rules for "401" fit too."""
-        events = {event, event.partition('/')[0], event if event == 'connect' else '*'}
+        events = {event, event.partition('/')[0], event if event in ('connect', 'media') else '*'}
         for rule in reversed(self.rules):
             if rule.device in (None, device) and rule.event in events:
                 if 'times' in rule:

@@ -38,6 +38,7 @@ class Settings:
     older: bool = False        # speaks the older protocol
     tls: str = ''              # older protocol: a PEM file with key and certificate; the device then wants TLS
     cameras: int = 1           # older protocol: how many it has
+    clip: str = ''             # older protocol: the H.264 file that its cameras show, see older/live.py
     networks: list = field(default_factory=list)  # further HostNetwork records, as attributes
     script: list = field(default_factory=list)    # rules for this device alone
 

@@ -67,6 +67,8 @@ older/bodies.txt has every command's body and what a fresh device holds. Setting
     401/14 packed                        the frame says that the body is packed
     401/14 halt=12 pause=800             12 bytes, a pause, the rest
 
+"media" rules for each packet of a live stream (see older/live.py): media delay=40, split, pause, silent, cut, close.
+
 Lines on standard input: "look" tells what the device knows, "look 401/14" or "look faults" one thing of it; "restart"
 ends its connections and logins, as a power failure does; "expect" and a request as ../vexcore/operations.txt writes it
 compares that with what came since the last time: {"expect": ""}, or how they differ. "look @1 faults" and "restart @1"

@@ -101,10 +101,31 @@ int Exchange::getInto(int subCommand, const ConfigureParam& param, RecordRef out
     return readBody(rest.substr(taken), row, out);
 }
 
+int Exchange::sendBytes(int command, std::string_view body, std::uint8_t version) {
+    std::string answer;
+    const std::string request = buildCommand(command, body, device_.deviceId, version);
+    const int result = channel_.exchange(request, answer, timeoutMs_);
+    return result == 0 ? readResult(answer, command) : result;
+}
+
+int Exchange::askBytes(int command, std::string_view body, int answerCommand, std::string& out) {
+    std::string answer;
+    if (const int result = channel_.exchange(buildCommand(command, body, device_.deviceId), answer, timeoutMs_)) {
+        return result;
+    }
+    CommandHead head;
+    if (!head.read(answer)) return -402;
+    if (head.commandId != answerCommand) return readRefusal(answer, command);
+    if (head.bodyLength != answer.size() - CommandHead::length) return -404;
+    answer.erase(0, CommandHead::length);
+    out = std::move(answer);
+    return 0;
+}
+
 int Exchange::askPartInto(int subCommand, const ConfigureParam& param, ConstRecordRef value, int answerCommand,
-                          RecordRef out) {
+                          RecordRef out, Operator operation) {
     const CommandRow& row = configureRow(subCommand);
-    std::string body = headOf(subCommand, param, Operator::set, row.hasXmlHead);
+    std::string body = headOf(subCommand, param, operation, row.hasXmlHead);
     if (!writeBody(value, row, body)) return -2;
     std::string answer;
     const std::string command = buildCommand(configureCommandId, body, device_.deviceId, row.setVersion);

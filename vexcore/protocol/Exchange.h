@@ -67,9 +67,10 @@ public:
 
     /// Sends a part that a command of its own answers.
     template <class Request, class Content>
-    int askPart(int subCommand, const ConfigureParam& param, const Request& value, int answerCommand, Content& out) {
+    int askPart(int subCommand, const ConfigureParam& param, const Request& value, int answerCommand, Content& out,
+                Operator operation = Operator::set) {
         Content read;
-        const int result = askPartInto(subCommand, param, refer(value), answerCommand, refer(read));
+        const int result = askPartInto(subCommand, param, refer(value), answerCommand, refer(read), operation);
         if (result == 0) out = std::move(read);
         return result;
     }
@@ -92,6 +93,11 @@ public:
         return askFor(command, refer(request), answerCommand, out);
     }
 
+    // The same with bodies that are no record.
+
+    int sendBytes(int command, std::string_view body, std::uint8_t version = 1);
+    int askBytes(int command, std::string_view body, int answerCommand, std::string& out);
+
 private:
     template <class Content>
     int askFor(int command, ConstRecordRef request, int answerCommand, Content& out) {
@@ -103,7 +109,8 @@ private:
 
     int getInto(int subCommand, const ConfigureParam& param, RecordRef out, HeadFormat format);
     int setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, HeadFormat format, Operator operation);
-    int askPartInto(int subCommand, const ConfigureParam& param, ConstRecordRef value, int answerCommand, RecordRef out);
+    int askPartInto(int subCommand, const ConfigureParam& param, ConstRecordRef value, int answerCommand, RecordRef out,
+                    Operator operation);
     int sendFrom(int command, ConstRecordRef request);
     int askInto(int command, ConstRecordRef request, int answerCommand, RecordRef out);
 

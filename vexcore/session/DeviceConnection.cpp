@@ -23,9 +23,9 @@ constexpr std::uint32_t unnumbered = 1;
 constexpr std::uint32_t firstSequence = 1000;
 
 /// Whether an answer is one to this question, and not one to an earlier question or of another device.
-bool belongsTo(const UdpCommandHead& question, const UdpCommandHead& answer, std::string_view command,
+bool belongsTo(std::uint32_t question, const UdpCommandHead& answer, std::string_view command,
                std::string_view deviceId) {
-    if (answer.ack != question.sequence && answer.ack != unnumbered) return false;
+    if (answer.ack != question && answer.ack != unnumbered) return false;
     CommandHead head;
     return deviceId.empty() || !head.read(command) || head.deviceId.empty() || head.deviceId == deviceId;
 }
@@ -45,6 +45,13 @@ void DeviceConnection::close() {
     isClosed_ = true;
     const std::lock_guard guard(transferMutex_);
     if (transfer_) transfer_->interrupt();
+}
+
+void DeviceConnection::close(const std::string& lastCommand) {
+    if (const std::unique_lock turn(turn_, std::try_to_lock); turn && isUsable_ && !isClosed_ && !lastCommand.empty()) {
+        sendFrame(lastCommand);
+    }
+    close();
 }
 
 /// After a failure. A closed connection has one reason, whatever it looked like.
@@ -105,28 +112,118 @@ bool DeviceConnection::isClean() {
     return result == -213;
 }
 
+int DeviceConnection::prepare() {
+    if (isClosed_) return -503;
+    return isUsable_ && isClean() ? 0 : connect();
+}
+
 int DeviceConnection::exchange(const std::string& command, std::string& answer, int timeoutMs) {
     const std::lock_guard turn(turn_);
-    if (isClosed_) return -503;
-    if (!isUsable_ || !isClean()) {
-        if (const int result = connect()) return result;
-    }
+    if (const int result = prepare()) return result;
     const int result = sendAndReceive(command, answer, timeoutMs);
     return result == 0 ? 0 : giveUp(result);
 }
 
-int DeviceConnection::sendAndReceive(std::string_view command, std::string& answer, int timeoutMs) {
-    UdpCommandHead question;
-    question.sequence = ++sequence_;
-    question.channelId = session_ ? session_->getSessionId() : 0;
-    question.bodyLength = static_cast<std::uint32_t>(command.size());
-    if (const int result = transfer_->sendCommand(question.write().append(command), {}, sendMs)) return result;
+int DeviceConnection::sendFrame(std::string_view command, std::string_view behind) {
+    UdpCommandHead head;
+    head.sequence = ++sequence_;
+    head.channelId = session_ ? session_->getSessionId() : 0;
+    head.bodyLength = static_cast<std::uint32_t>(command.size());
+    return transfer_->sendCommand(head.write().append(command).append(behind), {}, sendMs);
+}
 
+int DeviceConnection::tell(const std::string& command, std::string_view behind) {
+    const std::lock_guard turn(turn_);
+    if (isClosed_) return -503;
+    if (!isUsable_) return -210;
+    const int result = sendFrame(command, behind);
+    return result == 0 ? 0 : giveUp(result);
+}
+
+int DeviceConnection::startMedia(const std::string& command) {
+    const std::lock_guard turn(turn_);
+    if (const int result = prepare()) return result;
+    const int result = sendFrame(command);
+    return result == 0 ? 0 : giveUp(result);
+}
+
+void DeviceConnection::leaveTls() {
+    if (!transfer_->getSocket().isSecured()) return;
+    transfer_->getSocket().closeSsl();
+    tlsRemainder_ = std::make_unique<quenor::TlsRemainder>();
+}
+
+int DeviceConnection::receiveMedia(std::span<char> room, int timeoutMs) {
+    const quenor::PollDeadline deadline(timeoutMs);
+    for (;;) {
+        if (isClosed_) return -503;
+        if (!isUsable_) return -212;
+        const int count = transfer_->receiveBytes(room.data(), static_cast<int>(room.size()), deadline.left());
+        if (count == quenor::QNSocket::timedOut) return -213;
+        if (count < 0) return giveUp(-212);
+        if (!tlsRemainder_) return count;
+        const std::size_t left = tlsRemainder_->strip(room.data(), static_cast<std::size_t>(count));
+        if (left > 0) return static_cast<int>(left);
+    }
+}
+
+int DeviceConnection::receiveAll(std::span<char> room, int timeoutMs) {
+    while (!room.empty()) {
+        const int count = receiveMedia(room, timeoutMs);
+        if (count < 0) return count;
+        room = room.subspan(static_cast<std::size_t>(count));
+    }
+    return 0;
+}
+
+int DeviceConnection::sendMedia(std::string_view bytes, int timeoutMs) {
+    const std::lock_guard turn(turn_);
+    if (isClosed_) return -503;
+    if (!isUsable_) return -210;
+    const int result = transfer_->sendCommand(bytes, {}, timeoutMs);
+    constexpr int noneSent = -211;
+    return result == 0 || result == noneSent ? result : giveUp(result);
+}
+
+int DeviceConnection::sendSome(std::string_view bytes) {
+    const std::lock_guard turn(turn_);
+    if (isClosed_) return -503;
+    if (!isUsable_) return -210;
+    const int count = transfer_->getSocket().sendNonBlocking(bytes.data(), static_cast<int>(bytes.size()));
+    if (count == quenor::QNSocket::wouldBlock) return 0;
+    return count < 0 ? giveUp(-210) : count;
+}
+
+int DeviceConnection::hear(std::string& command, int timeoutMs) {
+    if (isClosed_) return -503;
+    if (!isUsable_) return -212;
+    UdpCommandHead head;
+    const int result = receive(head, command, timeoutMs);
+    return result == 0 || result == -213 ? result : giveUp(result);
+}
+
+int DeviceConnection::getSocketHandle() {
+    const std::lock_guard guard(transferMutex_);
+    return transfer_ ? transfer_->getSocket().getHandle() : -1;
+}
+
+bool DeviceConnection::setReceiveBuffer(int bytes) {
+    const std::lock_guard guard(transferMutex_);
+    return transfer_ && transfer_->getSocket().setRecvBufferSize(bytes);
+}
+
+bool DeviceConnection::setSendBuffer(int bytes) {
+    const std::lock_guard guard(transferMutex_);
+    return transfer_ && transfer_->getSocket().setSendBufferSize(bytes);
+}
+
+int DeviceConnection::sendAndReceive(std::string_view command, std::string& answer, int timeoutMs) {
+    if (const int result = sendFrame(command)) return result;
     const quenor::PollDeadline deadline(timeoutMs);
     UdpCommandHead head;
     while (true) {
         if (const int result = receive(head, answer, deadline.left())) return result;
-        if (belongsTo(question, head, answer, device_.getDeviceID())) break;
+        if (belongsTo(sequence_, head, answer, device_.getDeviceID())) break;
         if (deadline.left() == 0) return -213;  // wrong answers may come faster than they are read
     }
     answeredWord_ = head.channelId;

@@ -4,10 +4,12 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 #include <string_view>
 
 #include "base/net/StreamTransfer.h"
+#include "base/net/TlsRemainder.h"
 #include "vexcore/protocol/Exchange.h"
 #include "vexcore/session/SecuritySession.h"
 
@@ -15,8 +17,9 @@ namespace vexcore {
 
 struct UdpCommandHead;
 
-/// A connection to a device over which commands go. Any thread may use it; exchanges take turns. A connection on which an
-/// answer is still owed is given up, and the next exchange begins with a fresh one: no late answer serves another question.
+/// A connection to a device over which commands go. Any thread may use it; exchanges take turns. A connection on which
+/// an answer is still owed is given up, and the next exchange begins with a fresh one: no late answer serves another
+/// question.
 class DeviceConnection : public CommandChannel {
 public:
     static constexpr int connectMs = 3000;
@@ -31,24 +34,54 @@ public:
     int exchange(const std::string& command, std::string& answer, int timeoutMs) override;
     /// Ends what other threads wait for, at once and for good. Later exchanges give -503.
     void close();
+    /// The same after a last command, which the device hears only if nobody waits for it.
+    void close(const std::string& lastCommand);
+
+    /// Sends a command that nothing answers, or that media answer, and bare bytes behind it.
+    int tell(const std::string& command, std::string_view behind = {});
+    /// The same between exchanges: nothing of an earlier answer comes before the media.
+    int startMedia(const std::string& command);
+
+    // After the last exchange a connection can carry media, bare. One thread may then receive while others send.
+
+    /// Fills all of it; each piece may take the whole time-out.
+    int receiveAll(std::span<char> room, int timeoutMs);
+    /// What follows travels in the clear. The device's own last words in TLS are passed over.
+    void leaveTls();
+    /// How many bytes there were, as soon as there are any; -213 for none in time, or a code that ends the connection.
+    int receiveMedia(std::span<char> room, int timeoutMs);
+    int sendMedia(std::string_view bytes, int timeoutMs);
+    /// What there is room for, without waiting: how many bytes that were, or a code that ends the connection. The rest
+    /// must be sent before anything else.
+    int sendSome(std::string_view bytes);
+    /// A command that the device sends in between; -213 without one.
+    int hear(std::string& command, int timeoutMs = 0);
+    /// For a failure after which nobody can tell where the next bytes begin. Gives the result that the caller gets.
+    int giveUp(int result);
+    /// For whoever waits on the socket itself; -1 without one.
+    int getSocketHandle();
+    bool setReceiveBuffer(int bytes);
+    bool setSendBuffer(int bytes);
 
     /// The word in the head of the last answer.
     std::uint16_t getAnsweredWord() const { return answeredWord_; }
 
 private:
     int connect();
+    int prepare();
     int askForMode();
+    int sendFrame(std::string_view command, std::string_view behind = {});
     int sendAndReceive(std::string_view command, std::string& answer, int timeoutMs);
     int receive(UdpCommandHead& head, std::string& command, int timeoutMs);
     bool isClean();
-    int giveUp(int result);
 
     const DeviceInfoEx device_;
     const std::shared_ptr<SecuritySession> session_;
     int connectTimeoutMs_ = connectMs;
 
-    std::mutex turn_;  // held for an exchange; close() doesn't need it
-    bool isUsable_ = false;
+    std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's
+    std::mutex turn_;                                     // held for an exchange; close() doesn't need it
+    std::atomic<bool> isUsable_{false};
     bool asksForMode_ = true;
     std::uint32_t sequence_;
 

@@ -141,6 +141,16 @@ DeviceCall RemoteObject::device() const {
     return {state_->connection ? state_->connection : closed, state_->timeoutMs, device};
 }
 
+std::shared_ptr<DeviceConnection> RemoteObject::connection() const {
+    const std::lock_guard guard(state_->mutex);
+    return state_->connection;
+}
+
+int RemoteObject::getTimeout() const {
+    const std::lock_guard guard(state_->mutex);
+    return state_->timeoutMs;
+}
+
 DeviceInfoEx RemoteObject::getDeviceInfo() const {
     const std::lock_guard guard(state_->mutex);
     return state_->device;

@@ -27,7 +27,7 @@ constexpr int busy = -517;
 constexpr auto busyPause = 300ms;
 constexpr auto busyLimit = 5s;
 
-constexpr auto goodbyeLimit = 1s;
+constexpr auto goodbyeLimit = 900ms;
 constexpr std::int64_t quietLimit = 30'000'000;  // microseconds
 constexpr int mostFailures = 5;
 
@@ -70,9 +70,9 @@ void SecuritySessionManager::endWork() {
     {
         const std::lock_guard guard(mutex_);
         isEnding_ = true;
-        for (DeviceConnection* connection : talking_) connection->close();
         changed_.notify_all();
     }
+    talking_.close();
     keepAliveThread_.stop();
     errands_.join();
 }
@@ -180,6 +180,23 @@ void SecuritySessionManager::release(const std::shared_ptr<SecuritySession>& ses
     changed_.wait_for(lock, goodbyeLimit, [&] { return isEnding_ || entry->state == State::out; });
 }
 
+void SecuritySessionManager::release(const std::shared_ptr<SecuritySession>& session, const std::string& lastCommand) {
+    const auto isDone = std::make_shared<bool>(false);
+    std::unique_lock lock(mutex_);
+    const bool started = !isEnding_ && errands_.start("Goodbye", [this, session, lastCommand, isDone] {
+        talk(*session, quickConnectMs, [&](DeviceConnection& connection) { return connection.tell(lastCommand); });
+        release(session);
+        const std::lock_guard guard(mutex_);
+        *isDone = true;
+        changed_.notify_all();
+    });
+    if (!started) {
+        lock.unlock();
+        return release(session);
+    }
+    if (!session->isDoubtful()) changed_.wait_for(lock, goodbyeLimit, [&] { return isEnding_ || *isDone; });
+}
+
 int SecuritySessionManager::keepAlive() {
     const std::lock_guard guard(mutex_);
     const std::int64_t now = quenor::Clock::steady();
@@ -208,24 +225,26 @@ void SecuritySessionManager::tellAlive(const EntryPointer& entry) {
     }
 }
 
-template <class Request>
-int SecuritySessionManager::tell(SecuritySession& session, int command, const Request& request, int connectMs,
-                                 int answerLimitMs) {
+int SecuritySessionManager::talk(SecuritySession& session, int connectMs,
+                                 const std::function<int(DeviceConnection&)>& task) {
     // The connection has its own view of the session, since what happens to it says nothing about the login.
     const auto view = std::make_shared<SecuritySession>(session.getDeviceInfo());
     view->setSessionId(session.getSessionId());
     DeviceConnection connection(session.getDeviceInfo(), view);
-    {
-        const std::lock_guard guard(mutex_);
-        if (isEnding_) return -503;
-        talking_.insert(&connection);
-    }
-    int result = connection.open(connectMs);
-    if (result == 0) result = Exchange(connection, answerLimitMs, {}).send(command, request);
-    if (result == 0 && command == logInCommand) session.setSessionId(connection.getAnsweredWord());
-    const std::lock_guard guard(mutex_);
-    talking_.erase(&connection);
-    return result;
+    return talking_.use(connection, [&] {
+        const int result = connection.open(connectMs);
+        return result == 0 ? task(connection) : result;
+    });
+}
+
+template <class Request>
+int SecuritySessionManager::tell(SecuritySession& session, int command, const Request& request, int connectMs,
+                                 int answerLimitMs) {
+    return talk(session, connectMs, [&](DeviceConnection& connection) {
+        const int result = Exchange(connection, answerLimitMs, {}).send(command, request);
+        if (result == 0 && command == logInCommand) session.setSessionId(connection.getAnsweredWord());
+        return result;
+    });
 }
 
 }  // namespace vexcore

@@ -3,19 +3,19 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
-#include <set>
+#include <string>
 #include <vector>
 
 #include "base/thread/GThread.h"
 #include "base/thread/Singlton.h"
+#include "vexcore/session/ConnectionsInUse.h"
 #include "vexcore/session/Errands.h"
 #include "vexcore/session/SecuritySession.h"
 
 namespace vexcore {
-
-class DeviceConnection;
 
 /// Keeps one login for each account at each device: the first holder logs in, the last one logs out. Logins, goodbyes
 /// and keep-alives run side by side, and its lock is never held over the network.
@@ -32,6 +32,9 @@ public:
     void wake();
     /// Gives a hold back. The last one waits for the goodbye, for a second at most; a doubtful device isn't waited for.
     void release(const std::shared_ptr<SecuritySession>& session);
+    /// Tells the device a last command before, which nothing answers. Both have that second together; what takes longer
+    /// goes on behind the caller's back.
+    void release(const std::shared_ptr<SecuritySession>& session, const std::string& lastCommand);
 
     /// What its thread does every few seconds: tells the devices that have heard nothing for half a minute. Gives 0.
     int keepAlive();
@@ -59,14 +62,15 @@ private:
     static void settle(Entry& entry, int result);
     void logOut(const EntryPointer& entry);
     void tellAlive(const EntryPointer& entry);
-    /// One command on a connection of its own, which the end of the program breaks off.
+    /// Runs a task with a connection of its own, which the end of the program breaks off.
+    int talk(SecuritySession& session, int connectMs, const std::function<int(DeviceConnection&)>& task);
     template <class Request>
     int tell(SecuritySession& session, int command, const Request& request, int connectMs, int answerMs);
 
     std::mutex mutex_;
     std::condition_variable changed_;
     std::vector<EntryPointer> entries_;
-    std::set<DeviceConnection*> talking_;
+    ConnectionsInUse talking_;
     bool isEnding_ = false;
     Errands errands_;
     quenor::GThread keepAliveThread_;

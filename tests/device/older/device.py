@@ -1,8 +1,8 @@
 """One simulated device of the older protocol: what it knows, and how it answers each command.
 
 Most commands need no code: bodies.txt says what they carry and what answers them. The others are functions by subject,
-in files of their own: sessions.py, users.py, lists.py, records.py. Whoever adds one puts its OPERATIONS into the table
-below.
+in files of their own: sessions.py, users.py, lists.py, records.py, live.py, sound.py, files.py,
+serial.py. Whoever adds one puts its OPERATIONS into the table below.
 """
 import collections
 import copy
@@ -10,13 +10,14 @@ import struct
 from dataclasses import dataclass
 from xml.etree import ElementTree
 
-from older import layout, lists, records, sessions, users
+from older import files, layout, lists, live, records, serial, sessions, sound, users
 from older.heard import Heard
 from older.settings import READ, Refused, Settings
 from older.wire import (BAD_BODY, BAD_HEAD, RESPONSE, SETTINGS, UNKNOWN_COMMAND, Command, Malformed, Setting,
                         read_command, read_setting)
 
-OPERATIONS = sessions.OPERATIONS | users.OPERATIONS | lists.OPERATIONS | records.OPERATIONS
+OPERATIONS = (sessions.OPERATIONS | users.OPERATIONS | lists.OPERATIONS | records.OPERATIONS | live.OPERATIONS
+              | files.OPERATIONS | sound.OPERATIONS | serial.OPERATIONS)
 PROBES = ('401/10', '401/106')  # what anybody may ask in a datagram
 
 
@@ -46,6 +47,9 @@ class Device:
         self.settings.get(35).set('Name', options.name)
         self.texts = {self.records['670'].get('Name'): self.records['670'].get('Text')}  # text files by name
         self.sessions = {}
+        self.data_port = 0                 # where data channels go
+        self.channels, self.streams = {}, {}
+        self.played, self.line, self.puts_inside = [], b'', False
         self.done = collections.Counter()  # how often each command was carried out
         self.faults = []                   # what was malformed, and why
         self.heard = Heard(self.bodies)
@@ -59,7 +63,8 @@ class Device:
         self.settings.get(47).set('ControlPort', str(port))
 
     def forget_link(self, link):
-        """A login has no connection of its own and outlives all."""
+        """Streams end with their connection. A login has none of its own and outlives all."""
+        live.forget_link(self, link)
 
     # --- requests -----------------------------------------------------------------------------------------------------
 
@@ -122,7 +127,7 @@ class Device:
 
     def look(self, name=''):
         """What a test may want to see: one thing by its name, or an overview."""
-        seen = {'id': self.id, 'faults': self.faults, 'done': self.done,
+        seen = {'id': self.id, 'faults': self.faults, 'done': self.done, 'played': self.played, 'line': self.line.hex(),
                 'sessions': {word: session.user for word, session in self.sessions.items()}}
         if not name or name in seen:
             return seen[name] if name else seen

@@ -67,9 +67,9 @@ def tell_security(device, request):
 
 
 def tell_address(device, request):
-    """Where data connections go: to the port where commands go."""
+    """Where data connections go. The address is for nobody: behind a router it would be an inner one."""
     device.unpack(request)
-    device.records['13'].attrib.update(IP=device.address, Port=str(device.port))
+    device.records['13'].set('Port', str(device.data_port))
     return device.tell('13')
 
 

@@ -1,4 +1,5 @@
 """A device of the older protocol at its port. It answers; the rules may spoil the answer."""
+import asyncio
 import ssl
 import struct
 import weakref
@@ -6,15 +7,22 @@ import weakref
 import behaviour
 from network import Station
 from older.device import PROBES
+from older.serial import count_behind
 from older.wire import (COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Command, Frame, Malformed, Setting,
                         read_frame_head)
+
+
+PACKET_HEAD = 20  # of media; its last four bytes tell the length
 
 
 class Link:
     """What a connection has of its own."""
 
-    def __init__(self, writer):
-        self.writer, self.secured = writer, False
+    def __init__(self, writer, find_rule):
+        self.writer, self.find_rule, self.secured = writer, find_rule, False
+        self.file = None  # that it has opened
+        self.behind = self.behind_answer = b''  # bare bytes that belong to a command
+        self.take_frame = None  # once it carries media to the device
         self.pieces = []  # of a long answer, those that wait for an acknowledgement
 
 
@@ -22,9 +30,18 @@ class OlderStation(Station):
     def __init__(self, *arguments):
         super().__init__(*arguments)
         self.links = weakref.WeakSet()
+        self.data = None
+
+    async def listen(self, address, port):
+        """Data channels have a port of their own."""
+        await super().listen(address, port)
+        if self.data:
+            self.data.close()
+        self.data = await asyncio.start_server(self.serve, address, 0)
+        self.camera.data_port = self.data.sockets[0].getsockname()[1]
 
     def make_link(self, writer):
-        link = Link(writer)
+        link = Link(writer, lambda event: self.rules.find(event, self.number))
         self.links.add(link)
         return link
 
@@ -36,10 +53,16 @@ class OlderStation(Station):
 
     async def answer_next(self, reader, writer, link):
         device = self.camera
+        head = await reader.readexactly(PACKET_HEAD)
+        if link.take_frame:
+            link.take_frame(head + await reader.readexactly(int.from_bytes(head[-4:], 'big')))
+            return behaviour.OPEN
         try:
-            frame, length = read_frame_head(await reader.readexactly(FRAME.size))
+            frame, length = read_frame_head(head + await reader.readexactly(FRAME.size - PACKET_HEAD))
             frame.body = await reader.readexactly(length)
             request = device.read(frame, link)
+            if request.name == '618':
+                link.behind = await reader.readexactly(count_behind(device, request))
         except Malformed as fault:  # nobody could say what this was meant to be
             device.faults.append(str(fault))
             return behaviour.CLOSED
@@ -48,6 +71,8 @@ class OlderStation(Station):
             device.faults.append(f'{request.name} came without TLS')
             return behaviour.CLOSED
         end = await self.answer(request, frame, writer.write, 'tcp')
+        writer.write(link.behind_answer)
+        link.behind_answer = b''
         if wants_tls and end == behaviour.OPEN:
             context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
             context.load_cert_chain(device.options.tls)

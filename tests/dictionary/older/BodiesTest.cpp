@@ -22,7 +22,7 @@ const std::set<std::string> notYet = {"RegisterAlarmServerParam"};
 
 /// Bodies of a few plain values, which their commands write and read without a record.
 const std::set<std::string> plain = {
-    "AddressRequest",     "AddressResponse",
+    "FileData",           "RS485Write",
     "AlarmOutState",      "CameraID",
     "ChangePassword",     "CheckFileValidity",
     "CommandOutput",      "CommandText",

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "tests/DeviceProgram.h"
+#include "tests/vexcore/OlderDevice.h"
 #include "vexcore/messages/WebParam.h"
 #include "vexcore/session/DeviceCall.h"
 
@@ -34,25 +34,10 @@ public:
 
 class RemoteObjects : public testing::Test {
 protected:
-    DeviceInfoEx account() const {
-        InetAddr address;
-        address.setIP("127.0.0.1");
-        address.setPORT(program_.port(0));
-        DeviceInfoEx device;
-        device.setDeviceAddr(address);
-        device.setDeviceID("SIM-0001");
-        device.setUserID("admin");
-        device.setPassword("secret");
-        return device;
-    }
-    /// How often the device has heard a command.
-    int heard(const std::string& command) const {
-        const std::string done = program_.tell("look done"), name = "\"" + command + "\": ";
-        const std::size_t at = done.find(name);
-        return at == std::string::npos ? 0 : std::stoi(done.substr(at + name.size()));
-    }
+    DeviceInfoEx account() const { return program_.account(); }
+    int heard(const std::string& command) const { return program_.heard(command); }
 
-    const DeviceProgram program_{{"--older"}};
+    const OlderDevice program_;
 };
 
 TEST_F(RemoteObjects, ShareOneLoginAndGiveItBack) {

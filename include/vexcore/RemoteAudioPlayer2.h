@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/Export.h"
+#include "vexcore/DeviceInfoEx.h"
+
+namespace vexcore {
+
+class AVFrameData;
+
+/// Speaks through a device's loudspeaker. One thread writes at a time; any may close it.
+class VEXCORE_API RemoteAudioPlayer2 {
+public:
+    RemoteAudioPlayer2();
+    /// The encode type is a value of EncoderType::ES_STREAM_TYPE.
+    RemoteAudioPlayer2(const DeviceInfoEx& device, int encodeType);
+    ~RemoteAudioPlayer2();
+    RemoteAudioPlayer2(const RemoteAudioPlayer2&) = delete;
+    RemoteAudioPlayer2& operator=(const RemoteAudioPlayer2&) = delete;
+
+    // These count from the next open on.
+    void setDeviceInfo(const DeviceInfoEx& device);
+    void setEncodeType(int encodeType);
+    void setTransferProtocol(int protocol);
+
+    /// -505 when it is open.
+    int open();
+    void close();
+
+    /// -7 for anything but one frame of sound of that encode type. A frame that finds no room on the connection is
+    /// passed over, since sound can't wait.
+    int write(AVFrameData& frame);
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

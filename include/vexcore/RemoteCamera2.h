@@ -1,0 +1,76 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/Export.h"
+#include "vexcore/DeviceInfoEx.h"
+
+namespace vexcore {
+
+class AVFrameData;
+
+/// One stream of a camera, live. Whoever wants frames reads them in a loop; each read waits half a second at most and
+/// gives -213 when there was no frame to hand out: read again. Any other code ends the stream: close it, and open it
+/// anew.
+///
+/// One thread reads at a time, others may steer the camera meanwhile. Any may close it; whoever reads then gets -503.
+/// The reads whose names end in Ex lend their bytes, until the next read; the others copy them into the frame's own
+/// buffer and give -2 when it is too small.
+class VEXCORE_API RemoteCamera2 {
+public:
+    RemoteCamera2();
+    RemoteCamera2(const DeviceInfoEx& device, int cameraId, int streamId);
+    ~RemoteCamera2();
+    RemoteCamera2(const RemoteCamera2&) = delete;
+    RemoteCamera2& operator=(const RemoteCamera2&) = delete;
+
+    // These count from the next open on.
+    void setDeviceInfo(const DeviceInfoEx& device);
+    /// How long the device may take to answer, in milliseconds.
+    void setTimeout(int milliseconds);
+    void setCameraId(int cameraId);
+    void setDefaultStreamId(int streamId);
+    void setTransferProtocol(int protocol);
+    void setSocketBufSize(int bytes);
+
+    /// -8 without a camera or a stream, -505 when it is open.
+    int open();
+    void close();
+
+    /// One frame of video or sound. The first one is a key frame.
+    int read(AVFrameData& frame);
+    /// With noWait only what has arrived counts. Without allowReceive too, the socket is left alone after it was found
+    /// empty: for whoever waits on it himself.
+    int readEx(AVFrameData& frame, bool noWait, bool allowReceive);
+    /// The same as a piece of a transport stream: written one after another, they are a file that players open.
+    int readTS(AVFrameData& frame);
+    int readTSEx(AVFrameData& frame);
+    /// As a piece of a program stream.
+    int readPS(AVFrameData& frame);
+    int readPSEx(AVFrameData& frame);
+
+    int pause();
+    int resume();
+    int keepAlive();
+    int stopPFrame();
+    int resumePFrame();
+    int startAudio();
+    int stopAudio();
+    int startIntelligenceAnalyse();
+    int stopIntelligenceAnalyse();
+    int setCurrentStreamId(int streamId);
+    int getCurrentStreamId(int& streamId);
+    int makeKeyFrame();
+    /// Becomes readable when the device has sent something. Read until there is nothing left before waiting again.
+    int getSocketHandle(unsigned& handle);
+
+private:
+    friend class RemoteCamera3;
+    /// Not allowed, it closes and stays closed.
+    void allow(bool on);
+
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

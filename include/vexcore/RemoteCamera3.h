@@ -1,0 +1,70 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/Export.h"
+#include "vexcore/DeviceInfoEx.h"
+
+namespace vexcore {
+
+class AVFrameData;
+
+/// An application derives from this to get the frames that a camera pushes.
+class VEXCORE_API IAVDataListener {
+public:
+    virtual ~IAVDataListener() = default;
+
+    /// The frame is valid during the call. Anything but 0 ends the stream.
+    virtual int onAVData(const AVFrameData* frame) = 0;
+};
+
+/// Hears how a camera's connection fares.
+class VEXCORE_API IMessageListener {
+public:
+    virtual ~IMessageListener() = default;
+
+    /// 0 once the stream runs, else the code for which it doesn't. What it returns makes no difference.
+    virtual int onMessage(const char* deviceId, int cameraId, int code) = 0;
+};
+
+/// A camera's stream that is pushed: a thread of its own connects, reads and calls the listeners. They belong to the
+/// application and may call anything here, close() too. When a listener has been replaced, none of its calls is running
+/// any more.
+class VEXCORE_API RemoteCamera3 {
+public:
+    RemoteCamera3();
+    RemoteCamera3(const DeviceInfoEx& device, int cameraId, int streamId);
+    ~RemoteCamera3();
+    RemoteCamera3(const RemoteCamera3&) = delete;
+    RemoteCamera3& operator=(const RemoteCamera3&) = delete;
+
+    /// Connects anew whenever the stream breaks or doesn't come about.
+    void setAutoConnectFlag(bool on);
+    void setDeviceInfo(const DeviceInfoEx& device);
+    void setCameraId(int cameraId);
+    void setDefaultStreamId(int streamId);
+    void setTransferProtocol(int protocol);
+    /// 1 single frames, 2 a transport stream, 4 a program stream.
+    void setStreamFormat(int format);
+    void setAVDataListener(IAVDataListener* listener);
+    void setMessageListener(IMessageListener* listener);
+
+    /// Starts the thread; the message listener hears how it goes. -11 while it runs.
+    int open();
+    void close();
+
+    int pause();
+    int resume();
+    int keepAlive();
+    int startAudio();
+    int stopAudio();
+    int setCurrentStreamId(int streamId);
+    int getCurrentStreamId(int& streamId);
+    int makeKeyFrame();
+
+private:
+    struct State;
+    std::shared_ptr<State> state_;
+};
+
+}  // namespace vexcore

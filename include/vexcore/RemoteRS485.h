@@ -1,0 +1,23 @@
+#pragma once
+
+#include "vexcore/RemoteObject.h"
+
+namespace vexcore {
+
+/// Writes to a serial port of a device.
+class VEXCORE_API RemoteRS485 : public RemoteObject {
+public:
+    RemoteRS485() = default;
+    explicit RemoteRS485(const DeviceInfoEx& device) : RemoteObject(device) {}
+
+    /// After open(). The mode is the device's own.
+    int openCOM(int port, int mode);
+    /// -8 without data or without a port that is open.
+    int write(const char* data, int length);
+    int closeCOM();
+
+private:
+    int port_ = 0;
+};
+
+}  // namespace vexcore

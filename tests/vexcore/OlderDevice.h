@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "tests/DeviceProgram.h"
+#include "vexcore/DeviceInfoEx.h"
+
+namespace vexcore {
+
+/// A simulated device of the older protocol, and the account that it knows.
+class OlderDevice : public DeviceProgram {
+public:
+    explicit OlderDevice(std::vector<std::string> options = {}) : DeviceProgram(withOlder(std::move(options))) {}
+
+    DeviceInfoEx account() const {
+        InetAddr address;
+        address.setIP("127.0.0.1");
+        address.setPORT(port());
+        DeviceInfoEx device;
+        device.setDeviceAddr(address);
+        device.setDeviceID("SIM-0001");
+        device.setUserID("admin");
+        device.setPassword("secret");
+        return device;
+    }
+    /// How often the device has carried out a command.
+    int heard(const std::string& command) const {
+        const std::string done = tell("look done"), name = "\"" + command + "\": ";
+        const std::size_t at = done.find(name);
+        return at == std::string::npos ? 0 : std::stoi(done.substr(at + name.size()));
+    }
+
+private:
+    static std::vector<std::string> withOlder(std::vector<std::string> options) {
+        options.insert(options.begin(), "--older");
+        return options;
+    }
+};
+
+}  // namespace vexcore

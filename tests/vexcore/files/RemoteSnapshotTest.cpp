@@ -1,0 +1,46 @@
+#include "vexcore/RemoteSnapshot.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/TempFolder.h"
+#include "tests/vexcore/OlderDevice.h"
+#include "vexcore/AVData.h"
+#include "vexcore/RemoteSnapshotParam.h"
+
+namespace vexcore {
+namespace {
+
+TEST(RemoteSnapshot, BringsAPicture) {
+    const TempFolder folder;
+    const std::string picture = std::string("\0\0\0\1\x09", 5) + std::string(1'200'000, 'p');
+    std::ofstream(folder / "clip", std::ios::binary) << picture;
+    const OlderDevice device({"--clip", folder / "clip"});
+    RemoteSnapshot camera(device.account());
+    RemoteSnapshotParam wanted;
+    wanted.setCameraID(1);
+    AVData taken;
+    EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), -4);
+    ASSERT_EQ(camera.open(), 0);
+    const auto isWhole = [&] { return std::string(taken.getData(), std::size_t(taken.getDataLength())) == picture; };
+    EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), 0);
+    EXPECT_TRUE(isWhole());
+    EXPECT_EQ(taken.getImageWidth(), 1280);
+    EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), 0);
+    EXPECT_TRUE(isWhole());
+
+    device.tell("media halt=10 pause=300");
+    camera.setTimeout(100);
+    EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), -213);
+    camera.setTimeout(5000);
+    EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), 0);
+    EXPECT_TRUE(isWhole());
+    EXPECT_EQ(device.heard("901"), 2) << "the rest of that picture came";
+
+    device.tell("902 result=-714");
+    EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), -714);
+}
+
+}  // namespace
+}  // namespace vexcore

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "tests/TempFolder.h"
+
+namespace vexcore {
+
+/// Two seconds of moving picture, made by ffmpeg, as the simulated device shows them.
+class Clip {
+public:
+    static constexpr int pictures = 50, keyFrameInterval = 10;
+
+    Clip();
+    const std::string& path() const { return path_; }
+
+    /// What ffmpeg sees in a file: a checksum for each decoded picture.
+    static std::vector<std::string> picturesOf(const std::string& path);
+
+private:
+    TempFolder folder_;
+    const std::string path_ = folder_ / "clip.h264";
+};
+
+std::string readFile(const std::string& path);
+
+}  // namespace vexcore

@@ -1,0 +1,250 @@
+#include "vexcore/RemoteCamera2.h"
+
+#include <gtest/gtest.h>
+#include <poll.h>
+
+#include <chrono>
+#include <fstream>
+#include <thread>
+
+#include "base/Settings.h"
+#include "platform/Process.h"
+#include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/live/Clip.h"
+#include "vexcore/AVFrameData.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int readAgain = -213;
+
+class LiveCamera : public testing::Test {
+protected:
+    using Read = int (RemoteCamera2::*)(AVFrameData&);
+
+    /// Reads that many frames of a kind into one text; the last result if one fails.
+    int collect(int count, std::string& out, Read read = &RemoteCamera2::readTSEx, int kind = AVFrameData::Video) {
+        for (int quiet = 0; count > 0 && quiet < 20;) {
+            AVFrameData frame;
+            const int result = (camera_.*read)(frame);
+            if (result == readAgain) {
+                ++quiet;
+                continue;
+            }
+            if (result != 0) return result;
+            if (frame.getESStreamType() != kind) continue;
+            out.append(frame.getData(), std::size_t(frame.getDataLength()));
+            --count;
+        }
+        return count == 0 ? 0 : readAgain;
+    }
+    int readLent(std::string& out, int count = Clip::pictures) {
+        for (int quiet = 0; count > 0 && quiet < 20;) {
+            AVFrameData frame;
+            const int result = camera_.readEx(frame, false, true);
+            if (result != 0 && result != readAgain) return result;
+            if (result != 0) ++quiet;
+            if (result != 0 || !frame.isVideo()) continue;
+            quiet = 0;
+            out.append(frame.getData(), std::size_t(frame.getDataLength()));
+            --count;
+        }
+        return count == 0 ? 0 : readAgain;
+    }
+
+    /// The device carries out what nothing answers in its own time.
+    int awaitHeard(const std::string& command, int count) const {
+        for (int tries = 0; tries < 1000 && device_.heard(command) < count; ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        return device_.heard(command);
+    }
+
+    static const Clip& theClip() {
+        static const Clip clip;
+        return clip;
+    }
+    const Clip& clip_ = theClip();
+    const OlderDevice device_{{"--clip", clip_.path()}};
+    RemoteCamera2 camera_{device_.account(), 1, 1};
+};
+
+TEST_F(LiveCamera, ShowsEveryPictureHoweverItComes) {
+    const std::string whole = readFile(clip_.path());
+    for (const char* rule : {"media", "media split=5000 pause=1", "media halt=30 pause=5"}) {
+        device_.tell(rule);
+        ASSERT_EQ(camera_.open(), 0);
+        std::string video;
+        EXPECT_EQ(readLent(video), 0) << rule;
+        EXPECT_TRUE(video == whole) << rule;
+        camera_.close();
+    }
+    EXPECT_EQ(awaitHeard("223", 3), 3);
+    EXPECT_EQ(device_.heard("2"), device_.heard("3")) << "every login is given back";
+}
+
+TEST_F(LiveCamera, FillsFilesThatPlayersOpen) {
+    const std::vector<std::string> pictures = Clip::picturesOf(clip_.path());
+    ASSERT_EQ(pictures.size(), std::size_t(Clip::pictures));
+    const TempFolder folder;
+    for (const Read read : {&RemoteCamera2::readTSEx, &RemoteCamera2::readPSEx}) {
+        ASSERT_EQ(camera_.open(), 0);
+        std::string stream;
+        EXPECT_EQ(collect(Clip::pictures, stream, read), 0);
+        camera_.close();
+        std::ofstream(folder / "stream", std::ios::binary) << stream;
+        EXPECT_EQ(Clip::picturesOf(folder / "stream"), pictures);
+    }
+}
+
+/// Some cameras send a transport stream. What only comes out with a next picture isn't awaited here.
+TEST_F(LiveCamera, TakesATransportStreamApart) {
+    const TempFolder folder;
+    const std::string stream = folder / "clip.ts";
+    ASSERT_EQ(quenor::runProgram("ffmpeg", {"-nostdin", "-v", "fatal", "-i", clip_.path(), "-c", "copy", stream}), 0);
+    const OlderDevice device({"--clip", stream});
+    camera_.setDeviceInfo(device.account());
+    ASSERT_EQ(camera_.open(), 0);
+    std::string video;
+    EXPECT_EQ(readLent(video, Clip::pictures - 1), 0);
+    EXPECT_TRUE(readFile(clip_.path()).starts_with(video));
+    camera_.close();
+}
+
+TEST_F(LiveCamera, DescribesItsFrames) {
+    ASSERT_EQ(camera_.open(), 0);
+    AVFrameData frame;
+    while (camera_.readEx(frame, false, true) == readAgain) {
+    }
+    EXPECT_TRUE(frame.isKeyFrame());
+    EXPECT_EQ(frame.getImageWidth(), 1280);
+    EXPECT_EQ(frame.getImageHeight(), 720);
+    EXPECT_EQ(frame.getTimeStamp(), 1'715'904'000'000'000);
+    EXPECT_EQ(frame.getCameraNo(), 1);
+    EXPECT_STREQ(frame.getDeviceId(), "SIM-0001");
+    AVFrameData small;
+    small.alloc(10);
+    EXPECT_EQ(camera_.read(small), -2);
+}
+
+TEST_F(LiveCamera, IsSteeredWhileItIsRead) {
+    device_.tell("media delay=5");
+    EXPECT_EQ(camera_.pause(), -503);
+    ASSERT_EQ(camera_.open(), 0);
+    EXPECT_EQ(camera_.open(), -505);
+    EXPECT_EQ(camera_.startAudio() | camera_.startAudio(), 0);
+    std::string sound;
+    EXPECT_EQ(collect(3, sound, &RemoteCamera2::readTSEx, AVFrameData::Audio), 0);
+    EXPECT_EQ(camera_.stopAudio() | camera_.stopAudio(), 0);
+    EXPECT_EQ(camera_.startIntelligenceAnalyse() | camera_.stopIntelligenceAnalyse() | camera_.makeKeyFrame(), 0);
+    EXPECT_EQ(camera_.setCurrentStreamId(2), 0);
+    int stream = 0;
+    EXPECT_EQ(camera_.getCurrentStreamId(stream), 0);
+    EXPECT_EQ(stream, 2);
+    EXPECT_EQ(camera_.keepAlive() | camera_.pause() | camera_.stopPFrame() | camera_.resumePFrame(), 0);
+    EXPECT_EQ(camera_.resume(), 0);
+    AVFrameData frame;
+    while (camera_.readEx(frame, false, true) == readAgain) {
+    }
+    EXPECT_TRUE(frame.isKeyFrame()) << "nothing before it could be decoded";
+    EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
+    EXPECT_EQ(device_.heard("321"), 1);
+    EXPECT_EQ(awaitHeard("322", 1), 1);
+}
+
+/// TLS holds bytes that never make the socket readable again.
+TEST_F(LiveCamera, AnApplicationMayWaitOnTheSocketOverTlsToo) {
+    const TempFolder folder;
+    const std::string pem = folder / "device.pem";
+    ASSERT_EQ(quenor::runProgram("openssl", {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256",
+                                             "-nodes", "-subj", "/CN=SIM-0001", "-keyout", pem, "-out", pem + "2"}),
+              0);
+    std::ofstream(pem, std::ios::app) << readFile(pem + "2");
+    quenor::Settings::instance().tlsCheckPeer = false;
+    const OlderDevice device({"--clip", clip_.path(), "--tls", pem});
+    camera_.setDeviceInfo(device.account());
+    ASSERT_EQ(camera_.open(), 0);
+    unsigned handle = 0;
+    ASSERT_EQ(camera_.getSocketHandle(handle), 0);
+    std::string video;
+    const std::string whole = readFile(clip_.path());
+    while (video.size() < whole.size()) {
+        pollfd item{int(handle), POLLIN, 0};
+        ASSERT_EQ(::poll(&item, 1, 5000), 1) << video.size();
+        AVFrameData frame;
+        for (bool allowed = true; camera_.readEx(frame, true, allowed) == 0; allowed = false) {
+            video.append(frame.getData(), std::size_t(frame.getDataLength()));
+        }
+    }
+    EXPECT_TRUE(video == whole);
+    camera_.close();
+    quenor::Settings::instance().tlsCheckPeer = true;
+}
+
+TEST_F(LiveCamera, IsReachedThroughARouter) {
+    DeviceInfoEx device = device_.account();
+    device.setRouterMappingEnableFlag(true);
+    device.setRouterAddr("127.0.0.1");
+    device.setRouterMappingControlPort(device_.port());
+    InetAddr inner;
+    inner.setIP("192.0.2.10");
+    device.setDeviceAddr(inner);
+    camera_.setDeviceInfo(device);
+    ASSERT_EQ(camera_.open(), 0);
+    std::string video;
+    EXPECT_EQ(readLent(video, 1), 0);
+}
+
+TEST_F(LiveCamera, GivesEverythingBackWhenItCannotOpen) {
+    EXPECT_EQ(RemoteCamera2(device_.account(), 0, 1).open(), -8);
+    EXPECT_EQ(RemoteCamera2(device_.account(), 9, 1).open(), -16);
+    for (const char* rule : {"12 result=-9", "18 result=-9", "221 result=-9"}) {
+        device_.tell(rule);
+        EXPECT_EQ(camera_.open(), -9) << rule;
+        EXPECT_EQ(device_.heard("2"), device_.heard("3")) << rule;
+        device_.tell(std::string(rule).substr(0, 3));
+    }
+    EXPECT_EQ(camera_.open(), 0);
+}
+
+TEST_F(LiveCamera, OpensAgainAfterTheDeviceHasRestarted) {
+    device_.tell("media close=100000");
+    ASSERT_EQ(camera_.open(), 0);
+    std::string video;
+    EXPECT_EQ(readLent(video), -212);
+    device_.tell("media");
+    device_.tell("restart");
+    camera_.close();
+    ASSERT_EQ(camera_.open(), 0);
+    video.clear();
+    EXPECT_EQ(readLent(video), 0);
+    EXPECT_TRUE(video == readFile(clip_.path()));
+}
+
+/// Whoever waits for a silent device returns long before his time is over.
+TEST_F(LiveCamera, ClosingEndsWhatOthersWaitFor) {
+    camera_.setTimeout(60'000);
+    device_.tell("221 silent");
+    int result = 0;
+    std::thread opening([&] { result = camera_.open(); });
+    while (device_.heard("18") == 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    camera_.close();
+    opening.join();
+    EXPECT_EQ(result, -503);
+
+    device_.tell("221");
+    device_.tell("media silent");
+    ASSERT_EQ(camera_.open(), 0);
+    std::thread reading([&] {
+        AVFrameData frame;
+        while ((result = camera_.readEx(frame, false, true)) == readAgain) {
+        }
+    });
+    device_.tell("* silent");
+    camera_.close();
+    reading.join();
+    EXPECT_EQ(result, -503);
+}
+
+}  // namespace
+}  // namespace vexcore

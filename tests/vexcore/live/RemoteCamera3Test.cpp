@@ -1,0 +1,122 @@
+#include "vexcore/RemoteCamera3.h"
+
+#include <gtest/gtest.h>
+
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <vector>
+
+#include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/live/Clip.h"
+#include "vexcore/AVFrameData.h"
+
+namespace vexcore {
+namespace {
+
+/// Keeps what a camera pushes.
+class Watcher : public IAVDataListener, public IMessageListener {
+public:
+    int onAVData(const AVFrameData* frame) override {
+        const int result = answer ? answer() : 0;
+        const std::lock_guard guard(mutex_);
+        if (frame->isVideo()) video_.append(frame->getData(), std::size_t(frame->getDataLen()));
+        changed_.notify_all();
+        return result;
+    }
+    int onMessage(const char* deviceId, int cameraId, int code) override {
+        EXPECT_STREQ(deviceId, "SIM-0001");
+        EXPECT_EQ(cameraId, 1);
+        const std::lock_guard guard(mutex_);
+        codes_.push_back(code);
+        changed_.notify_all();
+        return 0;
+    }
+    bool awaitVideo(std::size_t size) {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, std::chrono::seconds(20), [&] { return video_.size() >= size; });
+    }
+    bool awaitCodes(std::size_t count) {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, std::chrono::seconds(20), [&] { return codes_.size() >= count; });
+    }
+    std::string video() {
+        const std::lock_guard guard(mutex_);
+        return video_;
+    }
+    std::vector<int> codes() {
+        const std::lock_guard guard(mutex_);
+        return codes_;
+    }
+
+    std::function<int()> answer;
+
+private:
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::string video_;
+    std::vector<int> codes_;
+};
+
+class PushedCamera : public testing::Test {
+protected:
+    PushedCamera() {
+        camera_->setAVDataListener(&watcher_);
+        camera_->setMessageListener(&watcher_);
+    }
+    const Clip clip_;
+    const std::string whole_ = readFile(clip_.path());
+    const OlderDevice device_{{"--clip", clip_.path()}};
+    Watcher watcher_;
+    std::unique_ptr<RemoteCamera3> camera_ = std::make_unique<RemoteCamera3>(device_.account(), 1, 1);
+};
+
+TEST_F(PushedCamera, PushesEveryPictureAndConnectsAgain) {
+    device_.tell("media close=2000 times=1");  // only the first packet is cut
+    camera_->setAutoConnectFlag(true);
+    EXPECT_EQ(camera_->open(), 0);
+    EXPECT_EQ(camera_->open(), -11);
+    EXPECT_TRUE(watcher_.awaitCodes(3));
+    EXPECT_TRUE(watcher_.awaitVideo(whole_.size()));
+    camera_->close();
+    EXPECT_TRUE(watcher_.video() == whole_);
+    EXPECT_EQ(watcher_.codes(), (std::vector<int>{0, -212, 0}));
+    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+}
+
+TEST_F(PushedCamera, EndsWithoutAutoConnect) {
+    device_.tell("221 result=-9");
+    EXPECT_EQ(camera_->open(), 0);
+    EXPECT_TRUE(watcher_.awaitCodes(1));
+    camera_->close();
+    EXPECT_EQ(watcher_.codes(), std::vector<int>{-9});
+}
+
+/// Its thread can't wait for itself.
+TEST_F(PushedCamera, MayCloseOrEndWithinItsListener) {
+    watcher_.answer = [&] {
+        camera_->close();
+        return 0;
+    };
+    EXPECT_EQ(camera_->open(), 0);
+    EXPECT_TRUE(watcher_.awaitVideo(1));
+    camera_->close();
+    watcher_.answer = [&] {
+        camera_.reset();
+        return 1;
+    };
+    EXPECT_EQ(camera_->open(), 0);
+    EXPECT_TRUE(watcher_.awaitVideo(watcher_.video().size() + 1));
+}
+
+TEST_F(PushedCamera, ClosesWhileTheDeviceIsSilent) {
+    device_.tell("2 silent");
+    camera_->setAutoConnectFlag(true);
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_EQ(camera_->open(), 0);
+        camera_->close();
+    }
+}
+
+}  // namespace
+}  // namespace vexcore

@@ -1,0 +1,43 @@
+#include "vexcore/RemoteRS485.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "dictionary/engine/Bytes.h"
+#include "vexcore/messages/RS485Close.h"
+#include "vexcore/messages/RS485Open.h"
+#include "vexcore/session/DeviceCall.h"
+
+namespace vexcore {
+
+int RemoteRS485::openCOM(int port, int mode) {
+    RS485Open request;
+    request.setComId(port);
+    request.setOpenMode(static_cast<std::uint8_t>(mode));
+    const int result = device().send(604, request);
+    if (result == 0) port_ = port;
+    return result;
+}
+
+int RemoteRS485::write(const char* data, int length) {
+    if (data == nullptr || length <= 0 || port_ == 0) return -8;
+    constexpr std::size_t mostBytes = 1024;  // in one command
+    constexpr std::int32_t value2 = 1;
+    for (std::string_view left(data, static_cast<std::size_t>(length)); !left.empty();) {
+        const std::string_view piece = left.substr(0, mostBytes);
+        const std::string body = quenor::ByteWriter().writeCounted(piece).write(port_).write(value2).bytes();
+        if (const int result = device().sendBytes(606, body)) return result;
+        left.remove_prefix(piece.size());
+    }
+    return 0;
+}
+
+int RemoteRS485::closeCOM() {
+    RS485Close request;
+    request.setComId(port_);
+    const int result = device().send(605, request);
+    if (result == 0) port_ = 0;
+    return result;
+}
+
+}  // namespace vexcore

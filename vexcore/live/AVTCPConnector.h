@@ -1,0 +1,56 @@
+#pragma once
+
+#include <mutex>
+
+#include "vexcore/AudioInfo.h"
+#include "vexcore/VideoEncodeQuality.h"
+#include "vexcore/VideoInfo.h"
+#include "vexcore/live/DataChannel.h"
+#include "vexcore/media/MediaPacketReader.h"
+
+namespace vexcore {
+
+/// The stream of a camera of the first generation, which comes over the connection that asked for it. It is opened
+/// once. One thread reads, another one may steer it meanwhile, and any may close it.
+class AVTCPConnector {
+public:
+    AVTCPConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality);
+
+    int open();
+    void close() { channel_.close(); }
+
+    /// The next frame, or a piece of a transport stream; valid until the next read. -213 when there is none in time;
+    /// what has come of it is kept.
+    int read(AVData& frame, int timeoutMs);
+
+    int startAudio();
+    int stopAudio();
+    int makeKeyFrame();
+
+    VideoEncodeQuality getQuality() const;
+    /// Has the device encode the running stream in another way.
+    int setQuality(const VideoEncodeQuality& quality);
+    VideoInfo getVideoInfo() const;
+    AudioInfo getAudioInfo() const;
+
+private:
+    int request();
+    int next(AVData& frame);
+    std::string closeBody() const;
+
+    static constexpr int timeoutMs_ = 5000;
+
+    const DeviceInfoEx device_;
+    const int cameraId_;
+    DataChannel channel_;
+    MediaPacketReader packets_;  // the reading thread's alone
+    int consumerId_ = 0;
+    bool hasAudio_ = false;
+
+    mutable std::mutex mutex_;  // for moments
+    VideoEncodeQuality quality_;
+    VideoInfo video_;
+    AudioInfo audio_;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+
+#include "vexcore/AVData.h"
+#include "vexcore/MPEG_TS_Unpackager.h"
+#include "vexcore/media/Bytes.h"
+
+namespace vexcore {
+
+/// Takes single frames out of the pieces of a transport stream that a camera sends.
+class ChunkUnpacker {
+public:
+    /// The chunk's bytes must stay until it is empty.
+    void take(const AVData& chunk);
+    bool isEmpty() const { return rest_.empty(); }
+    /// The next frame, or -213. A frame ends where the next one begins, so it mostly comes out with the chunk behind
+    /// its own.
+    int next(AVData& frame);
+    /// Drops the chunk; with isNewStream, the frame under way too.
+    void clear(bool isNewStream);
+
+private:
+    std::unique_ptr<MPEG_TS::MPEG_TS_Unpackager> unpackager_;
+    AVData chunk_;
+    Bytes rest_;    // of the chunk
+    AVData begun_;  // describes the frame that isn't whole yet
+};
+
+}  // namespace vexcore

@@ -1,0 +1,135 @@
+#include "vexcore/live/DataChannel.h"
+
+#include <utility>
+
+#include "dictionary/engine/Bytes.h"
+#include "vexcore/messages/AddressRequest.h"
+#include "vexcore/messages/AddressResponse.h"
+#include "vexcore/messages/DataChannelRequestCommand.h"
+#include "vexcore/messages/DataChannelResponseCommand.h"
+#include "vexcore/session/SecuritySessionManager.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int overTcp = 2;
+
+}  // namespace
+
+DataChannel::DataChannel(const DeviceInfoEx& device, int timeoutMs) : device_(device), timeoutMs_(timeoutMs) {}
+
+int DataChannel::open(Kind kind, const std::function<int()>& request) {
+    SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
+    int result = logins.acquire(device_, isClosed_, session_);
+    if (result != 0) return result;
+    result = connect(kind);
+    if (result == 0) result = request();
+    {
+        const std::lock_guard guard(mutex_);
+        isOpen_ = result == 0 && !isClosed_;
+        if (isOpen_) return 0;
+    }
+    giveBack();
+    return result == 0 ? -503 : result;
+}
+
+void DataChannel::close() {
+    isClosed_ = true;
+    connections_.close();
+    SecuritySessionManager::getInstance()->wake();
+    {
+        const std::lock_guard guard(mutex_);
+        if (!std::exchange(isOpen_, false)) return;  // an open under way cleans up behind itself
+    }
+    giveBack();
+}
+
+void DataChannel::giveBack() {
+    SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
+    if (!lastCommand_.empty() && lastWay_ == LastCommand::apart) {
+        logins.release(session_,
+                       lastCommand_);  // once the connection has ended, the device wouldn't know what is meant
+        media_->close();
+        return;
+    }
+    if (media_) media_->close(lastCommand_);
+    logins.release(session_);
+}
+
+void DataChannel::setLastCommand(const std::string& command, LastCommand way) {
+    lastCommand_ = command;
+    lastWay_ = way;
+}
+
+int DataChannel::findDataPort(DeviceInfoEx& device) {
+    AddressRequest where;
+    where.setKind(overTcp);
+    AddressResponse address;
+    if (const int result = ask(12, where, 13, address)) return result;
+    InetAddr place = device_.getDeviceAddr();  // the answer's own address may be one of the device's inner network
+    place.setPORT(address.getPort());
+    device = device_;
+    device.setDeviceAddr(place);
+    return 0;
+}
+
+int DataChannel::connect(Kind kind) {
+    DeviceInfoEx device;
+    if (const int result = findDataPort(device)) return result;
+    media_ = std::make_unique<DeviceConnection>(device, session_);
+    return connections_.use(*media_, [&] {
+        const int opened = media_->open();
+        if (opened != 0 || kind == Kind::commands) return opened;
+        DataChannelRequestCommand request;
+        request.setTransferProtocol(overTcp);
+        request.setChannelType(kind == Kind::video ? 1 : 0);
+        DataChannelResponseCommand answer;
+        const int result = here().ask(18, request, 19, answer);
+        id_ = answer.getDataChannelId();
+        if (result == 0 && kind == Kind::sound) media_->leaveTls();
+        return result;
+    });
+}
+
+Exchange DataChannel::exchangeOver(DeviceConnection& connection) const {
+    ConfigureParam device;
+    device.deviceId = device_.getDeviceID();
+    device.deviceType = device_.getDeviceType();
+    return {connection, timeoutMs_, device};
+}
+
+int DataChannel::talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task) {
+    DeviceConnection connection(device, session_);
+    return connections_.use(connection, [&] {
+        const int result = connection.open();
+        return result == 0 ? task(connection) : result;
+    });
+}
+
+int DataChannel::talk(const std::function<int(Exchange&)>& task) {
+    return talkTo(device_, [&](DeviceConnection& connection) {
+        Exchange device = exchangeOver(connection);
+        return task(device);
+    });
+}
+
+int DataChannel::talkAtDataPort(const std::function<int(DeviceConnection&, Exchange&)>& task) {
+    DeviceInfoEx place;
+    if (const int result = findDataPort(place)) return result;
+    return talkTo(place, [&](DeviceConnection& connection) {
+        Exchange device = exchangeOver(connection);
+        return task(connection, device);
+    });
+}
+
+int DataChannel::tell(const std::string& command) {
+    return talkTo(device_, [&](DeviceConnection& connection) { return connection.tell(command); });
+}
+
+std::string DataChannel::writeAcknowledgement(int answerCommand) const {
+    constexpr std::int32_t done = 0, noCode = 0;
+    return writeBytes(ResponseCommand::commandId,
+                      quenor::ByteWriter().write(answerCommand).write(done).write(noCode).bytes());
+}
+
+}  // namespace vexcore

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <string>
+
+#include "vexcore/domain/RecordXml.h"
+#include "vexcore/protocol/CommandHead.h"
+#include "vexcore/session/ConnectionsInUse.h"
+#include "vexcore/session/DeviceConnection.h"
+
+namespace vexcore {
+
+/// A login, and a connection of its own over which a device sends or takes media. It is opened once. Any thread may
+/// close it: whoever waits for the device then gets -503 at once.
+class DataChannel {
+public:
+    /// Sound leaves TLS once the connection has its number; everything else stays in it.
+    enum class Kind { commands, sound, serialPort, video };
+
+    DataChannel(const DeviceInfoEx& device, int timeoutMs);
+    ~DataChannel() { close(); }
+
+    /// Logs in, asks where the device serves data, connects there and has the connection numbered. `request` then asks
+    /// for what it shall carry. When anything fails, all is undone.
+    int open(Kind kind, const std::function<int()>& request);
+    void close();
+
+    /// By which the device knows the connection.
+    int getId() const { return id_; }
+    /// What the device hears when the channel closes: over the connection itself, or over another one.
+    enum class LastCommand { here, apart };
+    void setLastCommand(const std::string& command, LastCommand way);
+
+    // Commands about the stream go over a connection of their own each time, since this one carries media.
+
+    template <class Request, class Answer>
+    int ask(int command, const Request& request, int answerCommand, Answer& answer) {
+        return talk([&](Exchange& device) { return device.ask(command, request, answerCommand, answer); });
+    }
+    template <class Request>
+    int send(int command, const Request& request) {
+        return talk([&](Exchange& device) { return device.send(command, request); });
+    }
+    /// One that nothing answers.
+    int tell(const std::string& command);
+    int talk(const std::function<int(Exchange&)>& task);
+    /// The same where the device serves data.
+    int talkAtDataPort(const std::function<int(DeviceConnection&, Exchange&)>& task);
+    template <class Request>
+    std::string write(int command, const Request& request) const {
+        return writeBytes(command, createXmlString(request) + '\0');
+    }
+    std::string writeBytes(int command, std::string_view body) const {
+        return buildCommand(command, body, device_.getDeviceID());
+    }
+    /// Some devices begin to send only when they hear that their answer has come.
+    std::string writeAcknowledgement(int answerCommand) const;
+
+    /// Commands over the connection itself, before it carries media or in between.
+    Exchange here() const { return exchangeOver(*media_); }
+    /// The connection itself; null before open.
+    DeviceConnection* media() const { return media_.get(); }
+
+private:
+    int connect(Kind kind);
+    int findDataPort(DeviceInfoEx& device);
+    int talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task);
+    Exchange exchangeOver(DeviceConnection& connection) const;
+    void giveBack();
+
+    const DeviceInfoEx device_;
+    const int timeoutMs_;
+    std::shared_ptr<SecuritySession> session_;
+    std::unique_ptr<DeviceConnection> media_;
+    int id_ = 0;
+
+    ConnectionsInUse connections_;
+    std::atomic<bool> isClosed_{false};
+    std::mutex mutex_;  // for a moment
+    bool isOpen_ = false;
+    std::string lastCommand_;  // these two are of whoever opens, then of the one that closes
+    LastCommand lastWay_ = LastCommand::here;
+};
+
+}  // namespace vexcore

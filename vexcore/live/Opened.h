@@ -1,0 +1,64 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <utility>
+
+namespace vexcore {
+
+/// What an object has while it is open. Any thread may close it: whoever waits there returns at once, an open that is
+/// under way too. T has a close() of that kind.
+template <class T>
+class Opened {
+public:
+    /// Opens what `make` gives, by `enter`; -505 while there is one already.
+    template <class Make, class Enter>
+    int open(Make make, Enter enter) {
+        std::shared_ptr<T> fresh;
+        {
+            const std::lock_guard guard(mutex_);
+            if (!isAllowed_) return -503;
+            if (present_) return -505;
+            fresh = present_ = make();
+        }
+        const int result = enter(*fresh);
+        const std::lock_guard guard(mutex_);
+        if (present_ != fresh) return result == 0 ? -503 : result;  // closed meanwhile
+        isOpen_ = result == 0;
+        if (!isOpen_) present_ = nullptr;
+        return result;
+    }
+
+    /// Not allowed, it closes and stays closed, whoever is about to open it.
+    void allow(bool on) {
+        {
+            const std::lock_guard guard(mutex_);
+            isAllowed_ = on;
+        }
+        if (!on) close();
+    }
+
+    void close() {
+        std::shared_ptr<T> last;
+        {
+            const std::lock_guard guard(mutex_);
+            last = std::exchange(present_, nullptr);
+            isOpen_ = false;
+        }
+        if (last) last->close();
+    }
+
+    /// Null unless it is open.
+    std::shared_ptr<T> get() const {
+        const std::lock_guard guard(mutex_);
+        return isOpen_ ? present_ : nullptr;
+    }
+
+private:
+    mutable std::mutex mutex_;
+    std::shared_ptr<T> present_;
+    bool isOpen_ = false;
+    bool isAllowed_ = true;
+};
+
+}  // namespace vexcore

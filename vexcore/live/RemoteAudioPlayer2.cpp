@@ -1,0 +1,50 @@
+#include "vexcore/RemoteAudioPlayer2.h"
+
+#include <mutex>
+
+#include "vexcore/AVFrameData.h"
+#include "vexcore/EncoderType.h"
+#include "vexcore/live/Opened.h"
+#include "vexcore/live/SoundConnectors.h"
+
+namespace vexcore {
+
+struct RemoteAudioPlayer2::State {
+    DeviceInfoEx device;
+    int encodeType = EncoderType::G711A;
+    int protocol = 2;
+    Opened<InterPhoneTCPConnector> sound;
+    std::mutex writing;  // a turn; close() needs none
+};
+
+RemoteAudioPlayer2::RemoteAudioPlayer2() : state_(std::make_unique<State>()) {}
+RemoteAudioPlayer2::RemoteAudioPlayer2(const DeviceInfoEx& device, int encodeType) : RemoteAudioPlayer2() {
+    state_->device = device;
+    state_->encodeType = encodeType;
+}
+RemoteAudioPlayer2::~RemoteAudioPlayer2() { close(); }
+
+void RemoteAudioPlayer2::setDeviceInfo(const DeviceInfoEx& device) { state_->device = device; }
+void RemoteAudioPlayer2::setEncodeType(int encodeType) { state_->encodeType = encodeType; }
+void RemoteAudioPlayer2::setTransferProtocol(int protocol) { state_->protocol = protocol == 1 ? 4 : protocol; }
+
+int RemoteAudioPlayer2::open() {
+    const auto make = [this] { return std::make_shared<InterPhoneTCPConnector>(state_->device, state_->encodeType); };
+    return state_->sound.open(make, [](InterPhoneTCPConnector& sound) { return sound.open(); });
+}
+void RemoteAudioPlayer2::close() { state_->sound.close(); }
+
+int RemoteAudioPlayer2::write(AVFrameData& frame) {
+    const std::lock_guard turn(state_->writing);
+    const auto sound = state_->sound.get();
+    if (!sound) return -503;
+    const bool isSound =
+        frame.getStreamFormat() == AVFrameData::ElementaryStream && frame.getESStreamType() == AVFrameData::Audio;
+    if (!isSound || frame.getEncoderType() != state_->encodeType) return -7;
+    AVData data;
+    data.setDescription(frame);
+    data.setData(frame.getData(), frame.getDataLen());
+    return sound->write(data);
+}
+
+}  // namespace vexcore

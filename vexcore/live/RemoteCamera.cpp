@@ -1,0 +1,267 @@
+#include "vexcore/RemoteCamera.h"
+
+#include <atomic>
+#include <mutex>
+
+#include "vexcore/AVFrameData.h"
+#include "vexcore/live/AVTCPConnector.h"
+#include "vexcore/live/ChunkUnpacker.h"
+#include "vexcore/live/Opened.h"
+#include "vexcore/media/KeyFrameGate.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int overTcp = 2;
+constexpr int noCamera = -1;
+constexpr int waitMs = 500;
+constexpr int notOpen = -503, nothingYet = -213, noRoom = -2, noTransportStream = -6;
+constexpr int framesBetweenCorrections = 30;
+
+int handOut(const AVData& frame, AVFrameData& out) {
+    if (!out.setData(frame.getData(), frame.getDataLength())) return noRoom;
+    out.setDescription(frame);
+    return 0;
+}
+
+}  // namespace
+
+struct RemoteCamera::State {
+    std::mutex mutex;  // of the settings
+    DeviceInfoEx device;
+    int cameraId = noCamera;
+    int protocol = overTcp;
+    VideoEncodeQuality wanted;  // of the stream
+
+    Opened<AVTCPConnector> stream;
+    std::atomic<int> lastFormat{AVData::TransportStream};
+    std::atomic<int> frameRateOfTS{0};
+
+    // Reads take turns, and so do commands; close() needs no turn.
+    std::mutex steering;
+    std::mutex reading;
+    ChunkUnpacker unpacker;
+    std::shared_ptr<AVTCPConnector> lastStream;
+    KeyFrameGate gate;
+    int wrongFrames = 0;
+
+    State() {
+        wanted.setImageFormatId(0);
+        wanted.setFrameRate(0);
+        wanted.setBitRateType(0);
+        wanted.setBitRate(0);
+        wanted.setQuality(0);
+    }
+
+    template <class Change>
+    void prefer(Change change) {
+        const std::lock_guard guard(mutex);
+        change(wanted);
+    }
+    template <class Command>
+    int steer(Command command) {
+        const std::lock_guard turn(steering);
+        const auto target = stream.get();
+        return target ? command(*target) : notOpen;
+    }
+    template <class Change>
+    int changeNow(Change change) {
+        return steer([&](AVTCPConnector& target) {
+            VideoEncodeQuality quality = target.getQuality();
+            change(quality);
+            return target.setQuality(quality);
+        });
+    }
+    /// Changes the running stream, and what a later one begins with.
+    template <class Change>
+    int change(Change change) {
+        const int result = changeNow(change);
+        if (result == 0) prefer(change);
+        return result;
+    }
+    template <class Value>
+    int tell(Value (VideoEncodeQuality::*getter)() const, int& value) {
+        return steer([&](AVTCPConnector& target) {
+            value = static_cast<int>((target.getQuality().*getter)());
+            return 0;
+        });
+    }
+
+    int next(AVData& frame, bool unpacks);
+    bool hasWantedFormat(const AVData& frame);
+};
+
+int RemoteCamera::State::next(AVData& frame, bool unpacks) {
+    const auto source = stream.get();
+    if (!source) return notOpen;
+    if (source != lastStream) {
+        lastStream = source;
+        unpacker.clear(true);
+    }
+    if (unpacks && !unpacker.isEmpty()) return unpacker.next(frame);
+    unpacker.clear(false);
+    if (const int result = source->read(frame, waitMs)) return result;
+    lastFormat = frame.getStreamFormat();
+    if (lastFormat == AVData::ElementaryStream) return 0;
+    if (lastFormat != AVData::TransportStream) return nothingYet;
+    if (!unpacks) return 0;
+    unpacker.take(frame);
+    const int result = unpacker.next(frame);
+    if (result == 0 && frame.isVideo()) frameRateOfTS = frame.getFrameRate();
+    return result;
+}
+
+/// Other applications may have changed the camera: it is asked to change back, though not for each frame.
+bool RemoteCamera::State::hasWantedFormat(const AVData& frame) {
+    int format = 0;
+    prefer([&](const VideoEncodeQuality& quality) { format = quality.getImageFormatId(); });
+    if (!frame.isVideo() || frame.getImageFormatId() == format) return true;
+    if (wrongFrames++ % framesBetweenCorrections == 0) {
+        change([=](VideoEncodeQuality& quality) { quality.setImageFormatId(format); });
+    }
+    return false;
+}
+
+RemoteCamera::RemoteCamera() : state_(std::make_unique<State>()) {}
+RemoteCamera::RemoteCamera(const DeviceInfo& device, int cameraId) : RemoteCamera() {
+    state_->device = device;
+    state_->cameraId = cameraId;
+}
+RemoteCamera::RemoteCamera(const DeviceInfoEx& device, int cameraId) : RemoteCamera() {
+    state_->device = device;
+    state_->cameraId = cameraId;
+}
+RemoteCamera::~RemoteCamera() { close(); }
+
+void RemoteCamera::setDeviceInfo(const DeviceInfo& device) {
+    state_->prefer([&](auto&) { state_->device = device; });
+}
+void RemoteCamera::setDeviceInfo(const DeviceInfoEx& device) {
+    state_->prefer([&](auto&) { state_->device = device; });
+}
+void RemoteCamera::setCameraID(int cameraId) {
+    state_->prefer([&](auto&) { state_->cameraId = cameraId; });
+}
+void RemoteCamera::setTransferProtocol(int protocol) {
+    state_->prefer([&](auto&) { state_->protocol = protocol == 4 ? 1 : protocol; });
+}
+void RemoteCamera::setDefaultImageFormatId(int id) {
+    state_->prefer([=](VideoEncodeQuality& quality) { quality.setImageFormatId(id); });
+}
+void RemoteCamera::setDefaultFrameRate(int rate) {
+    state_->prefer([=](VideoEncodeQuality& quality) { quality.setFrameRate(rate); });
+}
+void RemoteCamera::setDefaultBitRate(int type, int rate) {
+    state_->prefer([=](VideoEncodeQuality& quality) {
+        quality.setBitRateType(type);
+        quality.setBitRate(rate);
+    });
+}
+void RemoteCamera::setDefaultQuality(int value) {
+    state_->prefer([=](VideoEncodeQuality& quality) { quality.setQuality(value); });
+}
+void RemoteCamera::setDefaultIFrameInterval(int interval) {
+    state_->prefer([=](VideoEncodeQuality& quality) { quality.setIFrameInterval(interval); });
+}
+
+int RemoteCamera::open() {
+    State& state = *state_;
+    {
+        const std::lock_guard guard(state.mutex);
+        if (state.cameraId == noCamera) return -8;
+        if (state.protocol != overTcp) return -217;
+    }
+    const auto make = [&] {
+        const std::lock_guard guard(state.mutex);
+        return std::make_shared<AVTCPConnector>(state.device, state.cameraId, state.wanted);
+    };
+    return state.stream.open(make, [&](AVTCPConnector& stream) {
+        const int result = stream.open();
+        const int format = stream.getQuality().getImageFormatId();
+        if (result == 0) setDefaultImageFormatId(format);
+        return result;
+    });
+}
+
+void RemoteCamera::close() { state_->stream.close(); }
+
+int RemoteCamera::read(AVFrameData& out) {
+    const std::lock_guard turn(state_->reading);
+    AVData frame;
+    if (const int result = state_->next(frame, true)) return result;
+    if (!state_->hasWantedFormat(frame) || !state_->gate.lets(frame)) return nothingYet;
+    return handOut(frame, out);
+}
+
+int RemoteCamera::readTS(AVFrameData& out) {
+    const std::lock_guard turn(state_->reading);
+    AVData frame;
+    if (const int result = state_->next(frame, false)) return result;
+    if (frame.getStreamFormat() == AVData::ElementaryStream) {
+        return state_->hasWantedFormat(frame) && state_->gate.lets(frame) ? noTransportStream : nothingYet;
+    }
+    frame.setFrameType(0);
+    return handOut(frame, out);
+}
+
+int RemoteCamera::startAudio() {
+    return state_->steer([](AVTCPConnector& stream) { return stream.startAudio(); });
+}
+int RemoteCamera::stopAudio() {
+    return state_->steer([](AVTCPConnector& stream) { return stream.stopAudio(); });
+}
+int RemoteCamera::makeKeyFrame() {
+    return state_->steer([](AVTCPConnector& stream) { return stream.makeKeyFrame(); });
+}
+int RemoteCamera::getVideoInfo(VideoInfo& info) {
+    return state_->steer([&](AVTCPConnector& stream) {
+        info = stream.getVideoInfo();
+        return 0;
+    });
+}
+int RemoteCamera::getAudioInfo(AudioInfo& info) {
+    return state_->steer([&](AVTCPConnector& stream) {
+        info = stream.getAudioInfo();
+        return 0;
+    });
+}
+int RemoteCamera::getVideoSystem(int& system) { return state_->tell(&VideoEncodeQuality::getVideoSystem, system); }
+
+int RemoteCamera::setCurrentFrameRate(int rate) {
+    return state_->changeNow([=](VideoEncodeQuality& quality) { quality.setFrameRate(rate); });
+}
+int RemoteCamera::getCurrentFrameRate(int& rate) {
+    const int result = state_->tell(&VideoEncodeQuality::getFrameRate, rate);
+    if (result == 0 && state_->lastFormat != AVData::ElementaryStream) rate = state_->frameRateOfTS;
+    return result;
+}
+int RemoteCamera::setCurrentImageFormatId(int id) {
+    return state_->change([=](VideoEncodeQuality& quality) { quality.setImageFormatId(id); });
+}
+int RemoteCamera::getCurrentImageFormatId(int& id) { return state_->tell(&VideoEncodeQuality::getImageFormatId, id); }
+int RemoteCamera::setCurrentConfirmBitRate(int type, int rate) {
+    return state_->change([=](VideoEncodeQuality& quality) {
+        quality.setBitRateType(type);
+        quality.setBitRate(rate);
+    });
+}
+int RemoteCamera::getCurrentConfirmBitRate(int& type, int& rate) {
+    const int result = state_->tell(&VideoEncodeQuality::getBitRateType, type);
+    return result == 0 ? state_->tell(&VideoEncodeQuality::getBitRate, rate) : result;
+}
+int RemoteCamera::setCurrentQuant(int quant) {
+    return state_->changeNow([=](VideoEncodeQuality& quality) { quality.setQuant(quant); });
+}
+int RemoteCamera::getCurrentQuant(int& quant) { return state_->tell(&VideoEncodeQuality::getQuant, quant); }
+int RemoteCamera::setCurrentQuality(int value) {
+    return state_->change([=](VideoEncodeQuality& quality) { quality.setQuality(value); });
+}
+int RemoteCamera::getCurrentQuality(int& value) { return state_->tell(&VideoEncodeQuality::getQuality, value); }
+int RemoteCamera::setCurrentIFrameInterval(int interval) {
+    return state_->change([=](VideoEncodeQuality& quality) { quality.setIFrameInterval(interval); });
+}
+int RemoteCamera::getCurrentIFrameInterval(int& interval) {
+    return state_->tell(&VideoEncodeQuality::getIFrameInterval, interval);
+}
+
+}  // namespace vexcore

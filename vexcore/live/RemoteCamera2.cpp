@@ -1,0 +1,155 @@
+#include "vexcore/RemoteCamera2.h"
+
+#include <mutex>
+
+#include "vexcore/live/Opened.h"
+#include "vexcore/live/StreamReader.h"
+#include "vexcore/live/UnicastAVDataConnector.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int defaultTimeoutMs = 5000;
+constexpr int notOpen = -503;
+
+}  // namespace
+
+using Stream = UnicastAVDataConnector;
+
+struct RemoteCamera2::State {
+    std::mutex mutex;  // of the settings
+    DeviceInfoEx device;
+    int timeoutMs = defaultTimeoutMs;
+    int cameraId = 0;
+    int streamId = 1;
+    int protocol = 2;
+    int socketBufferSize = 1 << 20;
+
+    Opened<Stream> stream;
+    // Reads take turns, and so do commands; close() needs no turn.
+    std::mutex reading;
+    std::mutex steering;
+    StreamReader reader;
+
+    int read(int (StreamReader::*form)(const std::shared_ptr<FrameSource>&, AVFrameData&, const StreamReader::Way&),
+             AVFrameData& frame, const StreamReader::Way& way) {
+        const std::lock_guard turn(reading);
+        const auto source = stream.get();
+        return source ? (reader.*form)(source, frame, way) : notOpen;
+    }
+    template <class Command>
+    int steer(Command command) {
+        const std::lock_guard turn(steering);
+        const auto target = stream.get();
+        return target ? command(*target) : notOpen;
+    }
+    template <class Value>
+    void set(Value& setting, const Value& value) {
+        const std::lock_guard guard(mutex);
+        setting = value;
+    }
+};
+
+RemoteCamera2::RemoteCamera2() : state_(std::make_unique<State>()) {}
+RemoteCamera2::RemoteCamera2(const DeviceInfoEx& device, int cameraId, int streamId) : RemoteCamera2() {
+    state_->device = device;
+    state_->cameraId = cameraId;
+    state_->streamId = streamId;
+}
+RemoteCamera2::~RemoteCamera2() { close(); }
+
+void RemoteCamera2::setDeviceInfo(const DeviceInfoEx& device) { state_->set(state_->device, device); }
+void RemoteCamera2::setTimeout(int ms) { state_->set(state_->timeoutMs, ms > 0 ? ms : defaultTimeoutMs); }
+void RemoteCamera2::setCameraId(int cameraId) { state_->set(state_->cameraId, cameraId); }
+void RemoteCamera2::setDefaultStreamId(int streamId) { state_->set(state_->streamId, streamId); }
+void RemoteCamera2::setTransferProtocol(int protocol) { state_->set(state_->protocol, protocol == 4 ? 1 : protocol); }
+void RemoteCamera2::setSocketBufSize(int bytes) { state_->set(state_->socketBufferSize, bytes); }
+
+int RemoteCamera2::open() {
+    State& state = *state_;
+    const std::lock_guard turn(state.steering);
+    int socketBufferSize = 0;
+    const auto make = [&] {
+        const std::lock_guard guard(state.mutex);
+        socketBufferSize = state.socketBufferSize;
+        return std::make_shared<Stream>(state.device, state.cameraId, state.streamId, state.timeoutMs);
+    };
+    {
+        const std::lock_guard guard(state.mutex);
+        if (state.cameraId == 0 || state.streamId == 0) return -8;
+    }
+    return state.stream.open(make, [&](Stream& stream) {
+        state.reader.awaitKeyFrame();
+        return stream.open(socketBufferSize);
+    });
+}
+
+void RemoteCamera2::close() { state_->stream.close(); }
+void RemoteCamera2::allow(bool on) { state_->stream.allow(on); }
+
+int RemoteCamera2::read(AVFrameData& frame) { return state_->read(&StreamReader::readFrame, frame, {}); }
+int RemoteCamera2::readEx(AVFrameData& frame, bool noWait, bool allowReceive) {
+    return state_->read(&StreamReader::readFrame, frame, {false, noWait, allowReceive});
+}
+int RemoteCamera2::readTS(AVFrameData& frame) { return state_->read(&StreamReader::readTS, frame, {}); }
+int RemoteCamera2::readTSEx(AVFrameData& frame) {
+    return state_->read(&StreamReader::readTS, frame, {.copies = false});
+}
+int RemoteCamera2::readPS(AVFrameData& frame) { return state_->read(&StreamReader::readPS, frame, {}); }
+int RemoteCamera2::readPSEx(AVFrameData& frame) {
+    return state_->read(&StreamReader::readPS, frame, {.copies = false});
+}
+
+namespace {
+
+auto control(Stream::Control type) {
+    return [type](Stream& stream) { return stream.control(type); };
+}
+
+}  // namespace
+
+int RemoteCamera2::pause() { return state_->steer(control(Stream::Control::pause)); }
+int RemoteCamera2::resume() {
+    return state_->steer([this](Stream& stream) {
+        state_->reader.awaitKeyFrame();
+        return stream.control(Stream::Control::resume);
+    });
+}
+int RemoteCamera2::keepAlive() { return state_->steer(control(Stream::Control::keepAlive)); }
+int RemoteCamera2::stopPFrame() { return state_->steer(control(Stream::Control::stopPFrame)); }
+int RemoteCamera2::resumePFrame() { return state_->steer(control(Stream::Control::resumePFrame)); }
+int RemoteCamera2::startAudio() {
+    return state_->steer([](Stream& stream) { return stream.startAudio(); });
+}
+int RemoteCamera2::stopAudio() {
+    return state_->steer([](Stream& stream) { return stream.stopAudio(); });
+}
+int RemoteCamera2::startIntelligenceAnalyse() {
+    return state_->steer([](Stream& stream) { return stream.startIntelligenceAnalyse(); });
+}
+int RemoteCamera2::stopIntelligenceAnalyse() {
+    return state_->steer([](Stream& stream) { return stream.stopIntelligenceAnalyse(); });
+}
+int RemoteCamera2::setCurrentStreamId(int streamId) {
+    return state_->steer([=](Stream& stream) { return stream.setCurrentStreamId(streamId); });
+}
+int RemoteCamera2::getCurrentStreamId(int& streamId) {
+    return state_->steer([&](Stream& stream) {
+        streamId = stream.getCurrentStreamId();
+        return 0;
+    });
+}
+int RemoteCamera2::makeKeyFrame() {
+    return state_->steer([](Stream& stream) { return stream.makeKeyFrame(); });
+}
+
+int RemoteCamera2::getSocketHandle(unsigned& handle) {
+    const auto stream = state_->stream.get();
+    if (!stream) return notOpen;
+    const int found = stream->getSocketHandle();
+    if (found < 0) return -201;
+    handle = static_cast<unsigned>(found);
+    return 0;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,107 @@
+#include "vexcore/live/StreamReader.h"
+
+#include "vexcore/AVFrameData.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int nothingYet = -213, noRoom = -2, wrongFormat = -6;
+constexpr int waitMs = 500;
+
+int handOut(const AVData& frame, AVFrameData& out, bool copies) {
+    if (!copies) {
+        out.setDataEx(frame.getData(), frame.getDataLength());
+    } else if (!out.setData(frame.getData(), frame.getDataLength())) {
+        return noRoom;
+    }
+    out.setDescription(frame);
+    return 0;
+}
+
+}  // namespace
+
+int StreamReader::next(const std::shared_ptr<FrameSource>& stream, int wantedFormat, const Way& way, AVData& frame) {
+    if (stream != lender_) {
+        lender_ = stream;
+        unpacker_.clear(true);
+    }
+    const bool unpacks = wantedFormat != AVData::TransportStream;
+    if (unpacks && !unpacker_.isEmpty()) return unpacker_.next(frame);
+    unpacker_.clear(false);
+    if (const int result = stream->read(frame, way.noWait, way.allowReceive, waitMs)) return result;
+    if (!unpacks || frame.getStreamFormat() != AVData::TransportStream) return 0;
+    unpacker_.take(frame);
+    return unpacker_.next(frame);
+}
+
+bool StreamReader::lets(AVData& frame) {
+    if (!awaitsKeyFrame_) return true;
+    if (!frame.isKeyFrame()) return false;
+    frame.setDiscontinuityIndicator(true);
+    awaitsKeyFrame_ = false;
+    return true;
+}
+
+int StreamReader::readFrame(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
+    AVData frame;
+    if (const int result = next(stream, AVData::ElementaryStream, way, frame)) return result;
+    return lets(frame) ? handOut(frame, out, way.copies) : nothingYet;
+}
+
+int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
+    AVData frame;
+    if (const int result = next(stream, AVData::TransportStream, way, frame)) return result;
+    if (frame.getStreamFormat() == AVData::TransportStream) {
+        frame.setFrameType(0);
+        return handOut(frame, out, way.copies);
+    }
+    if (!lets(frame)) return nothingYet;
+    const int result = packTS(frame);
+    return result == 0 ? handOut(frame, out, way.copies) : result;
+}
+
+int StreamReader::readPS(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
+    AVData frame;
+    if (const int result = next(stream, AVData::ProgramStream, way, frame)) return result;
+    if (frame.getStreamFormat() == AVData::ProgramStream) return handOut(frame, out, way.copies);
+    if (!lets(frame)) return nothingYet;
+    const int result = packPS(frame);
+    return result == 0 ? handOut(frame, out, way.copies) : result;
+}
+
+int StreamReader::packTS(AVData& frame) {
+    if (frame.getStreamFormat() != AVData::ElementaryStream) return wrongFormat;
+    if (frame.isVideo()) {
+        tsPackager_.setVideoType(frame.getEncoderType());
+    } else {
+        tsPackager_.setAudioType(frame.getEncoderType());
+    }
+    attachFrameInfoHead(frame, infoHead_);
+    hasVideo_ = hasVideo_ || frame.isVideo();
+    const int frameType = frame.getFrameType();
+    if (!hasVideo_) frame.setFrameType(AVData::IFrame);  // the tables go before these, and sound alone needs them too
+    const int length = tsPackager_.getPackedLength(&frame);
+    if (length == 0) return wrongFormat;
+    if (packed_.size() < static_cast<std::size_t>(length)) packed_.resize(static_cast<std::size_t>(length));
+    tsPackager_.packageAVData(&frame, packed_.data(), length);
+    frame.setFrameType(frameType);
+    frame.setData(reinterpret_cast<const char*>(packed_.data()), length);
+    frame.setStreamFormat(AVData::TransportStream);
+    return 0;
+}
+
+int StreamReader::packPS(AVData& frame) {
+    constexpr std::size_t headers = 256, perPacket = 16;
+    const auto length = static_cast<std::size_t>(frame.getDataLength());
+    const std::size_t room = length + headers + length / PSPacker::LongestPayload * perPacket;
+    if (packed_.size() < room) packed_.resize(room);
+    int written = 0;
+    const int result = psPacker_.pack(frame, reinterpret_cast<char*>(packed_.data()), static_cast<int>(room), written);
+    if (result != 0) return result;
+    if (written == 0) return nothingYet;
+    frame.setData(reinterpret_cast<const char*>(packed_.data()), written);
+    frame.setStreamFormat(AVData::ProgramStream);
+    return 0;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "vexcore/media/MediaPacketReader.h"
+
+namespace vexcore {
+
+class DeviceConnection;
+
+/// Receives until `next` takes something out of the reader or fails: its result, or -213 when nothing was whole in time.
+/// What has come is kept.
+int receiveNext(DeviceConnection& connection, MediaPacketReader& packets, const std::function<int()>& next,
+                int timeoutMs);
+
+/// The next frame of a connection that carries media; its bytes are the reader's.
+int receiveFrame(DeviceConnection& connection, MediaPacketReader& packets, AVData& frame, int timeoutMs);
+
+/// Pictures that a device takes when it is asked. Each is valid until the next one.
+class PictureReceiver {
+public:
+    /// Sends a command that a picture answers. One that came in part only comes whole when it is asked for again.
+    int ask(DeviceConnection& connection, const std::string& command, AVData& picture, int timeoutMs);
+    /// A picture that was announced.
+    int receive(DeviceConnection& connection, AVData& picture, int timeoutMs);
+
+private:
+    static constexpr std::size_t firstRoom = 1 << 16;
+    MediaPacketReader packets_{firstRoom};
+    std::string owed_;  // the command whose picture isn't whole
+};
+
+}  // namespace vexcore
