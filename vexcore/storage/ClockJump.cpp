@@ -1,6 +1,7 @@
 #include "vexcore/storage/ClockJump.h"
 
 #include <cstdio>
+#include <cstdlib>
 
 #include "base/text/Numbers.h"
 #include "platform/Clock.h"
@@ -20,6 +21,15 @@ bool hasClockJumped(Disk& disk, const std::string& folder) {
     std::snprintf(text, sizeof text, "%-19lld\n", static_cast<long long>(now));
     file->write(text, sizeof text - 1, 0);
     return last > 0 && now > last + Day;
+}
+
+bool ClockWatch::isDue() {
+    constexpr std::int64_t Minute = 60'000'000;
+    const std::int64_t now = quenor::Clock::steady(), ahead = quenor::Clock::localWall() - now;
+    if (now < next_ && std::abs(ahead - ahead_) < Minute) return false;
+    next_ = now + Minute;
+    ahead_ = ahead;
+    return true;
 }
 
 }  // namespace vexcore

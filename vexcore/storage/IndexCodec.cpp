@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "vexcore/media/Crc32Mpeg2.h"
+#include "vexcore/storage/RecordNames.h"
 
 namespace vexcore {
 namespace {
@@ -41,6 +42,7 @@ std::optional<IndexHead> parseHead(Bytes frame) {
     const Bytes fields = bytesOf(payload).last(HeadLength);
     IndexHead head;
     head.fileName = payload.substr(0, payload.size() - HeadLength);
+    if (head.fileName.empty() || !isNamePart(head.fileName)) return std::nullopt;
     head.timeZone = fields[1] >> 4;
     head.daylightSaving = fields[1] & 15;
     head.beginTime = static_cast<std::int64_t>(readNumber(fields, 2, 8));

@@ -12,7 +12,7 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Minute = 60'000'000, Hour = 60 * Minute;
+constexpr std::int64_t Hour = 3'600'000'000;
 constexpr std::int64_t Day = 86'400;
 constexpr int FilesPerTurn = 64;  // so that recording begins long before a large disk is prepared
 
@@ -40,7 +40,7 @@ bool IndexedDirectory::look(StorageListener* listener) {
         next = now + interval;
         return true;
     };
-    if (isDue(nextClock_, Minute)) lookAtClock(listener);
+    if (clockWatch_.isDue()) lookAtClock(listener);
     if (isDue(nextClearing_, Hour)) emptyClearedFolders();
     if (isDue(nextTidying_, 24 * Hour)) tidyDays();
     return true;
@@ -135,6 +135,10 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
         return place.path();
     });
     return taken ? 0 : RecordNoFreeFile;
+}
+
+void IndexedDirectory::takeBack(const RecordPlace& place) {
+    if (!place.entry) pool_.give(place.path());
 }
 
 void IndexedDirectory::collectEarliest(const std::vector<SourcePolicy>& policies) {

@@ -4,6 +4,7 @@
 #include <deque>
 #include <mutex>
 
+#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/RecordDirectory.h"
 #include "vexcore/storage/RecordPool.h"
 
@@ -22,6 +23,7 @@ public:
     std::int64_t freeSpace() const override { return pool_.freeCount() * fileSize_; }
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
+    void takeBack(const RecordPlace& place) override;
     std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
     bool recycle(const OldRecord& record) override;
     void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
@@ -58,7 +60,7 @@ private:
     // On the steady clock, when something is due again.
     std::int64_t nextClearing_ = 0;
     std::int64_t nextTidying_ = 0;
-    std::int64_t nextClock_ = 0;
+    ClockWatch clockWatch_;
     std::atomic<std::int64_t> ageCountsFrom_{0};
 
     std::mutex dayMutex_;  // no day's folder goes while a file comes into it

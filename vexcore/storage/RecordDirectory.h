@@ -93,6 +93,9 @@ public:
 
     /// May take long. 0 or a record code.
     virtual int createFile(const RecordRequest& request, RecordPlace& place) = 0;
+    /// Takes a file back that nothing could be recorded into. Otherwise each attempt would cost another one, and in the
+    /// end a recording.
+    virtual void takeBack(const RecordPlace&) {}
 
     /// May take long: the earliest recording of these cameras that wasn't locked when it was looked for. It stays the
     /// answer until somebody tries to recycle it.

@@ -66,7 +66,9 @@ int RecordStorage::startFile(const RecordBlock& block) {
     writer_ = std::make_unique<RecordWriter>(std::move(place));
     result = writer_->open();
     if (result != 0) {
+        const RecordPlace unused = writer_->place();
         writer_ = nullptr;
+        directory_->takeBack(unused);
         mayContinue_ = false;
         return result;
     }

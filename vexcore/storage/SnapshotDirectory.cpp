@@ -15,7 +15,7 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Minute = 60'000'000, HoldAfterJump = 24 * 60 * Minute;
+constexpr std::int64_t HoldAfterJump = 86'400'000'000;
 constexpr std::int64_t Day = 86'400;
 constexpr std::int64_t LeastFiles = 4;
 constexpr int MostNames = 100;
@@ -38,13 +38,11 @@ bool SnapshotDirectory::look(StorageListener* listener) {
         ready_ = false;
         return false;
     }
-    const std::int64_t now = quenor::Clock::steady();
-    if (now >= nextClock_ || !ready_) {
-        nextClock_ = now + Minute;
+    if (clockWatch_.isDue() || !ready_) {
         limit_ = INT32_MAX;
         ready_ = disk_->makeFolder(snapshotPool(disk_->root())) && countFiles();
         if (ready_ && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root(), SnapshotTop))) {
-            ageCountsFrom_ = now + HoldAfterJump;
+            ageCountsFrom_ = quenor::Clock::steady() + HoldAfterJump;
             if (listener != nullptr) listener->onClockJump();
         }
         const std::lock_guard guard(refusedMutex_);

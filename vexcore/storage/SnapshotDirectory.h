@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/RecordDirectory.h"
 
 namespace vexcore {
@@ -43,7 +44,7 @@ private:
     std::atomic<bool> stopped_{false};
     std::atomic<std::int64_t> stored_{0};         // files with pictures in them
     std::atomic<std::int64_t> limit_{INT32_MAX};  // what has turned out to fit on the disk
-    std::int64_t nextClock_ = 0;
+    ClockWatch clockWatch_;
     std::atomic<std::int64_t> ageCountsFrom_{0};
 
     std::mutex fileMutex_;  // held over the disk: one file at a time comes or goes

@@ -96,6 +96,10 @@ TEST(IndexCodec, ReadsOnBehindWhatIsBroken) {
         EXPECT_EQ(endOfIndex(bytesOfText(index)), start.size() + second.size());
     }
     EXPECT_TRUE(parseIndex(bytesOfText(damaged + second))[0].isBroken);
+    // Whoever deletes or plays a file relies on it that the file lies in the folder of its index.
+    for (const char* name : {"../../gate_1/2024-01-01/a.ts", "/a.ts", "..", ""}) {
+        EXPECT_EQ(parseIndex(bytesOfText(encodeIndexHead({name, 100}) + second)).size(), 1) << name;
+    }
     EXPECT_EQ(endOfIndex(bytesOfText(hole)), 0);
 }
 

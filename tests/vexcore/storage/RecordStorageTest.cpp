@@ -171,6 +171,22 @@ TEST(RecordStorage, GoesOnWhenOthersFillTheDisk) {
     EXPECT_EQ(runRecords("check", "/mnt"), "\n");
 }
 
+TEST_F(RecordStorageTest, DeletesNothingForFilesThatItCantUse) {
+    const auto recorder = start(8, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(50), 0);
+    recorder->storage.close();
+    ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+    const RecordDay next{folder_ / "a", "gate_1_10.0.0.5_3", "2024-01-02"};
+    std::filesystem::create_directories(next.folder());
+    std::ofstream(next.index()).close();
+    std::filesystem::resize_file(next.index(), 64 << 20);  // no index is so long
+    recorder->camera.setTime(Noon + 86'400);
+    for (int i = 0; i < 30; ++i) EXPECT_EQ(recorder->record(1), RecordIndexOpenFailed);
+    EXPECT_EQ(play(recorder->disks, Gate, Noon, 0), recorder->recorded);
+    std::filesystem::remove(next.index());
+    EXPECT_EQ(recorder->record(20), 0);
+}
+
 TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
     const auto recorder = start(20);
     recorder->camera.setTime(Noon + 43'190);
@@ -244,6 +260,7 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     EXPECT_EQ(recorder->clockJumps, 0);
     clock.setWall((Noon + 40 * 86'400) * 1'000'000);
     clock.advance(0);
+    EXPECT_EQ(deleteOld(), 1);  // at once, however recently somebody looked at the clock
     const quenor::ClockShift minute;
     clock.advance(61'000'000);
     EXPECT_EQ(deleteOld(), 1);
