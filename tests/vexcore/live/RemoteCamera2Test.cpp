@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 #include <poll.h>
 
+#include <atomic>
 #include <chrono>
 #include <fstream>
 #include <thread>
+#include <vector>
 
 #include "base/Settings.h"
 #include "platform/Process.h"
@@ -193,6 +195,29 @@ TEST_F(LiveCamera, IsReachedThroughARouter) {
     ASSERT_EQ(camera_.open(), 0);
     std::string video;
     EXPECT_EQ(readLent(video, 1), 0);
+}
+
+TEST_F(LiveCamera, SixtyFourAtOnceLoseNothing) {
+    const OlderDevice device({"--clip", clip_.path(), "--cameras", "64"});
+    const std::string whole = readFile(clip_.path());
+    std::atomic<int> complete{0};
+    std::vector<std::thread> threads;
+    for (int number = 1; number <= 64; ++number) {
+        threads.emplace_back([&, number] {
+            RemoteCamera2 camera(device.account(), number, 1);
+            std::string video;
+            AVFrameData frame;
+            int result = camera.open();
+            while ((result == 0 || result == readAgain) && video.size() < whole.size()) {
+                result = camera.readEx(frame, false, true);
+                if (result == 0) video.append(frame.getData(), std::size_t(frame.getDataLength()));
+            }
+            if (video == whole) ++complete;
+        });
+    }
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(complete, 64);
+    EXPECT_EQ(device.heard("2"), device.heard("3"));
 }
 
 TEST_F(LiveCamera, GivesEverythingBackWhenItCannotOpen) {
