@@ -2,11 +2,14 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <functional>
+#include <map>
 #include <mutex>
 #include <string>
 #include <thread>
 
 #include "base/thread/ListenerSlot.h"
+#include "base/thread/Singlton.h"
 #include "platform/ThreadWaker.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera2.h"
@@ -19,11 +22,55 @@ constexpr int notYet = -213;
 constexpr std::int64_t beforeAnotherTry = 1'000'000;  // microseconds
 constexpr std::int64_t afterABreak = 100'000;
 
-/// They outlive every camera, since one may end within its own listener's call, on its own thread.
-Errands& workers() {
-    static Errands& all = *new Errands;
-    return all;
-}
+/// The threads of all cameras. They don't belong to a camera, since it may end within its own listener's call, on that
+/// very thread. When the process ends, those that still run are stopped.
+class Workers {
+public:
+    static Workers& getInstance() {
+        static Workers* const all = [] {
+            quenor::SingltonHolder::getInstance().addInstance(std::make_unique<End>());
+            return new Workers;
+        }();
+        return *all;
+    }
+
+    bool start(std::function<void()> run, std::function<void()> stop) {
+        const std::lock_guard guard(mutex_);
+        if (isEnding_) return false;
+        const int number = ++last_;
+        const bool isStarted = threads_.start("RemoteCamera3Impl", [this, number, run = std::move(run)] {
+            run();
+            std::function<void()> unneeded;  // may be the last to hold the camera
+            const std::lock_guard ending(mutex_);
+            unneeded.swap(stops_[number]);
+            stops_.erase(number);
+        });
+        if (isStarted) stops_[number] = std::move(stop);
+        return isStarted;
+    }
+
+private:
+    struct End : quenor::ISinglton {
+        void endWork() override { getInstance().endWork(); }
+    };
+
+    void endWork() {
+        std::map<int, std::function<void()>> running;
+        {
+            const std::lock_guard guard(mutex_);
+            isEnding_ = true;
+            running = stops_;
+        }
+        for (const auto& [number, stop] : running) stop();
+        threads_.join();
+    }
+
+    std::mutex mutex_;
+    bool isEnding_ = false;
+    int last_ = 0;
+    std::map<int, std::function<void()>> stops_;  // of those that run
+    Errands threads_;
+};
 
 }  // namespace
 
@@ -46,6 +93,7 @@ struct RemoteCamera3::State {
     quenor::ThreadWaker waker;
 
     void run();
+    void halt();
     int connect();
     int push();
     void report(int code);
@@ -67,7 +115,15 @@ void RemoteCamera3::State::run() {
     }
     const std::lock_guard guard(mutex);
     isRunning = false;
+    worker = {};
     ended.notify_all();
+}
+
+/// Lets the thread end as soon as it can.
+void RemoteCamera3::State::halt() {
+    stops = true;
+    waker.wake();
+    camera.allow(false);
 }
 
 int RemoteCamera3::State::connect() {
@@ -137,15 +193,14 @@ int RemoteCamera3::open() {
     state_->stops = false;
     state_->waker.reset();
     state_->camera.allow(true);
-    state_->isRunning = workers().start("RemoteCamera3Impl", [state = state_] { state->run(); });
+    state_->isRunning =
+        Workers::getInstance().start([state = state_] { state->run(); }, [state = state_] { state->halt(); });
     return state_->isRunning ? 0 : -12;
 }
 
 void RemoteCamera3::close() {
     State& state = *state_;
-    state.stops = true;
-    state.waker.wake();
-    state.camera.allow(false);
+    state.halt();
     std::unique_lock lock(state.mutex);
     if (state.worker == std::this_thread::get_id()) return;  // it ends as soon as its listener returns
     state.ended.wait(lock, [&] { return !state.isRunning; });
