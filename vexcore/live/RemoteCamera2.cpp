@@ -67,7 +67,6 @@ void RemoteCamera2::setSocketBufSize(int bytes) { state_->set(state_->socketBuff
 
 int RemoteCamera2::open() {
     State& state = *state_;
-    const std::lock_guard turn(state.steering);
     int socketBufferSize = 0;
     const auto make = [&] {
         const std::lock_guard guard(state.mutex);

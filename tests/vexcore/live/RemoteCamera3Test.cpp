@@ -114,6 +114,7 @@ TEST_F(PushedCamera, ClosesWhileTheDeviceIsSilent) {
     camera_->setAutoConnectFlag(true);
     for (int i = 0; i < 20; ++i) {
         EXPECT_EQ(camera_->open(), 0);
+        EXPECT_EQ(camera_->startAudio(), -503) << "not connected, and nobody is waited for";
         camera_->close();
     }
 }
