@@ -80,6 +80,8 @@ Disk::State LocalDisk::check() {
 std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) {
     File file;
     if (!judge(file.open(path, modeFor(use))) || !lockFor(use, file)) return nullptr;
+    // Until it was locked, somebody could still take it away for other recordings.
+    if (use != FileUse::Look && Disk::look(path) != Presence::Yes) return nullptr;
     return std::make_unique<LocalFile>(*this, std::move(file));
 }
 

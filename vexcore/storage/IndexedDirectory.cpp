@@ -34,6 +34,7 @@ bool IndexedDirectory::look(StorageListener* listener) {
     if (state == Disk::Usable && !ready_) ready_ = prepare();
     if (!ready_) return false;
     makeFiles();
+    if (!hasRoom()) pool_.load();  // applications delete recordings too
     const std::int64_t now = quenor::Clock::steady();
     const auto isDue = [&](std::int64_t& next, std::int64_t interval) {
         if (now < next || stopped_) return false;

@@ -44,10 +44,25 @@ bool RecordPlayback::isWanted(const TimelineFile& file) const {
     return file.entry->endTime() > begin_ && (end_ == 0 || file.entry->head.beginTime < end_);
 }
 
-bool RecordPlayback::loadDay(std::set<std::string>::const_iterator day) {
+bool RecordPlayback::loadDay(const std::string& day) {
     day_ = day;
-    files_ = timeline_->filesOf(*day);
+    files_ = timeline_->filesOf(day);
     return !files_.empty();
+}
+
+/// Loads the day of the file that is open. No index may know it any more, as recordings are deleted meanwhile.
+void RecordPlayback::returnTo(const TimelineFile& present) {
+    loadDay(present.day.day);
+    auto place = std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) {
+        return file.entry->head.fileName == present.entry->head.fileName;
+    });
+    if (place == files_.end()) {
+        place = std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) {
+            return file.entry->head.beginTime > present.entry->head.beginTime;
+        });
+        place = files_.insert(place, present);
+    }
+    current_ = place - files_.begin();
 }
 
 /// Opens the first file that isn't over at that time.
@@ -57,7 +72,7 @@ int RecordPlayback::start(std::int64_t time) {
     // A file may have begun before midnight.
     for (auto day = days.lower_bound(dayName(std::max<std::int64_t>(time - Day, 0))); day != days.end(); ++day) {
         if (end_ != 0 && *parseDayName(*day) >= end_) break;
-        loadDay(day);
+        loadDay(*day);
         for (std::size_t i = 0; i < files_.size(); ++i) {
             if (files_[i].entry->endTime() <= time || !isWanted(files_[i])) continue;
             if (enter(i, offsetAt(*files_[i].entry, time))) return 0;
@@ -88,17 +103,15 @@ bool RecordPlayback::enterNext() {
         if (isWanted(files_[i]) && enter(i, 0)) return true;
     }
     const auto& days = timeline_->days();
-    const auto old = day_;
-    const std::size_t last = current_;
-    for (auto day = std::next(day_); day != days.end(); ++day) {
+    const TimelineFile present = files_[current_];
+    for (auto day = days.upper_bound(day_); day != days.end(); ++day) {
         if (end_ != 0 && *parseDayName(*day) >= end_) break;
-        if (!loadDay(day)) continue;
+        if (!loadDay(*day)) continue;
         for (std::size_t i = 0; i < files_.size(); ++i) {
             if (isWanted(files_[i]) && enter(i, 0)) return true;
         }
     }
-    if (day_ != old) loadDay(old);
-    current_ = std::min(last, files_.size() - 1);
+    if (day_ != present.day.day) returnTo(present);
     return false;
 }
 
@@ -107,31 +120,25 @@ bool RecordPlayback::enterPrevious() {
         if (isWanted(files_[i]) && enter(i, files_[i].entry->dataSize())) return true;
     }
     const auto& days = timeline_->days();
-    const auto old = day_;
-    const std::size_t last = current_;
-    for (auto day = day_; day != days.begin();) {
-        if (!loadDay(--day)) continue;
+    const TimelineFile present = files_[current_];
+    for (auto day = days.lower_bound(day_); day != days.begin();) {
+        if (!loadDay(*--day)) continue;
         for (std::size_t i = files_.size(); i-- > 0;) {
             if (isWanted(files_[i]) && enter(i, files_[i].entry->dataSize())) return true;
         }
         if (*parseDayName(*day) + Day < begin_) break;
     }
-    if (day_ != old) loadDay(old);
-    current_ = std::min(last, files_.size() - 1);
+    if (day_ != present.day.day) returnTo(present);
     return false;
 }
 
 /// Whether the file that was read to its end has become longer, or another one has begun.
 bool RecordPlayback::grow() {
-    const std::string name = entry().head.fileName;
-    const std::int64_t offset = offset_;
-    const std::string day = *day_;
+    const TimelineFile present = files_[current_];
     timeline_->load();
-    const auto found = timeline_->days().find(day);
-    if (found == timeline_->days().end() || !loadDay(found)) return false;
-    const auto same = std::find_if(files_.begin(), files_.end(),
-                                   [&](const TimelineFile& file) { return file.entry->head.fileName == name; });
-    if (same == files_.end() || !enter(same - files_.begin(), offset)) return false;
+    returnTo(present);
+    const bool hasGrown = entry().dataSize() > present.entry->dataSize();
+    if (!enter(current_, offset_) && hasGrown) return false;
     return offset_ < endOffset_ || enterNext();
 }
 
@@ -169,13 +176,11 @@ int RecordPlayback::locateTime(std::int64_t time) {
     if (end_ != 0) time = std::min(time, end_);
     if (time < entry().head.beginTime || time >= entry().endTime()) {
         // The present file stays open when there is none for that time.
-        const auto day = day_;
+        const TimelineFile present = files_[current_];
         auto file = std::move(file_);
-        const std::size_t current = current_;
         const int result = start(time);
         if (result == 0) return 0;
-        loadDay(day);
-        current_ = current;
+        returnTo(present);
         file_ = std::move(file);
         return result;
     }

@@ -33,7 +33,8 @@ private:
     bool enter(std::size_t number, std::int64_t offset);
     bool enterNext();
     bool enterPrevious();
-    bool loadDay(std::set<std::string>::const_iterator day);
+    bool loadDay(const std::string& day);
+    void returnTo(const TimelineFile& present);
     bool grow();
     bool isGrowing() const;
     bool isWanted(const TimelineFile& file) const;
@@ -44,7 +45,7 @@ private:
     std::int64_t begin_ = 0;
     std::int64_t end_ = 0;
 
-    std::set<std::string>::const_iterator day_;
+    std::string day_;
     std::vector<TimelineFile> files_;  // of that day
     std::size_t current_ = 0;
     std::unique_ptr<DiskFile> file_;

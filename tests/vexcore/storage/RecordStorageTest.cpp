@@ -187,6 +187,37 @@ TEST_F(RecordStorageTest, DeletesNothingForFilesThatItCantUse) {
     EXPECT_EQ(recorder->record(20), 0);
 }
 
+TEST_F(RecordStorageTest, GoesOnWhenAnApplicationHasMadeRoom) {
+    SourcePolicy keeps{Gate};
+    keeps.isCycle = false;
+    const auto recorder = start(4, keeps, {"a"});
+    while (recorder->record(1) == 0) continue;
+    ASSERT_EQ(recorder->record(1), RecordNoRoom);
+    ASSERT_EQ(deleteRecords(recorder->disks, Gate, Noon, Noon + 15), 0);
+    recorder->directories.directories()[0]->turn(nullptr);
+    EXPECT_EQ(recorder->record(5), 0);
+}
+
+TEST_F(RecordStorageTest, SurvivesThatWhatItPlaysIsDeleted) {
+    const auto recorder = start(20, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(50), 0);
+    recorder->storage.close();
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open(recorder->disks, Gate, Noon + 45, 0), 0);
+    const RecordDay day{folder_ / "a", "gate_1_10.0.0.5_3", "2024-01-01"};
+    std::filesystem::remove(day.index());
+    std::string piece(2 * TestRecorder::FileSize, '\0');
+    const auto read = [&] { return playback.read(piece.data(), static_cast<int>(piece.size())); };
+    EXPECT_GT(read(), 0);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(read(), 0);
+    std::filesystem::remove_all(day.sourceFolder());
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(read(), 0);
+    EXPECT_EQ(playback.locateNextKey(), RecordReadEnd);
+    EXPECT_EQ(playback.locateTime(Noon + 5000), RecordNoData);
+    EXPECT_EQ(playback.locatePreviousKey(), 0);
+    EXPECT_GT(read(), 0);
+}
+
 TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
     const auto recorder = start(20);
     recorder->camera.setTime(Noon + 43'190);
