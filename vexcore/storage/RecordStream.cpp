@@ -13,12 +13,22 @@ namespace vexcore {
 namespace {
 
 constexpr std::size_t PieceSize = 5000 * PacketSize;
+constexpr std::size_t LongestDamage = 32 * PacketSize;  // a block of a disk and more
 constexpr std::int64_t TicksPerSecond = 90'000;
 
 /// The packets that the bytes begin with.
 Bytes packetsOf(Bytes bytes) {
     std::size_t length = 0;
     while (length + PacketSize <= bytes.size() && bytes[length] == SyncByte) length += PacketSize;  // zeros end it
+    return bytes.first(length);
+}
+
+/// The same, with a few damaged ones among them. Longer holes are what a power cut left.
+Bytes recordedOf(Bytes bytes) {
+    std::size_t length = 0;
+    for (std::size_t at = 0; at + PacketSize <= bytes.size() && at - length <= LongestDamage; at += PacketSize) {
+        if (bytes[at] == SyncByte) length = at + PacketSize;
+    }
     return bytes.first(length);
 }
 
@@ -76,9 +86,9 @@ bool RecordStream::read(const std::function<bool(std::int64_t, const RecordStret
     for (bool goesOn = true; goesOn;) {
         const std::int64_t count = file_.read(piece.data(), piece.size(), end_);
         if (count < 0) return false;
-        Bytes packets = packetsOf(Bytes(piece).first(count));
+        Bytes packets = recordedOf(Bytes(piece).first(count));
         end_ += static_cast<std::int64_t>(packets.size());
-        goesOn = packets.size() == piece.size();
+        goesOn = !packets.empty();
         TransportFrame frame;
         while (reader.read(packets, frame)) {
             FrameInfoHead head;

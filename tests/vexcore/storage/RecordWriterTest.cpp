@@ -122,6 +122,24 @@ TEST_F(RecordWriterTest, FindsRecordingsWithoutAnIndex) {
     std::filesystem::remove(empty.path());
 }
 
+TEST_F(RecordWriterTest, FindsRecordingsWithDamagedPackets) {
+    const RecordPlace first = prepared(Noon);
+    {
+        RecordWriter writer(first);
+        ASSERT_EQ(writer.open(), 0);
+        ASSERT_EQ(record(writer, 10), 0);
+    }
+    const std::int64_t size = lastEntry().dataSize();
+    std::fstream file(first.path(), std::ios::in | std::ios::out | std::ios::binary);
+    for (const int packet : {0, 50}) file.seekp(packet * 188).put('x').flush();
+    std::filesystem::remove(first.day.index());
+    ASSERT_TRUE(repair());
+    EXPECT_EQ(givenBack_, "");
+    EXPECT_EQ(lastEntry().dataSize(), size);
+    EXPECT_NEAR(lastEntry().endTime(), Noon + 10, 2);  // the first picture that is whole counts as the first one
+    std::filesystem::remove_all(first.day.sourceFolder());
+}
+
 TEST_F(RecordWriterTest, KeepsTheOneSecondOfAFileThatJustBegan) {
     const RecordPlace first = prepared(Noon);
     ASSERT_TRUE(DayIndex::of(disk_, first.day)->create());
