@@ -48,6 +48,11 @@ FtpDisk::Connection FtpDisk::take() {
 
 void FtpDisk::giveBack(Connection connection) {
     if (!connection->isOpen()) {
+        std::vector<Idle> others;  // most likely as dead; they end behind the lock
+        {
+            const std::lock_guard guard(mutex_);
+            others.swap(idle_);
+        }
         if (state_.exchange(Failed) != Failed) {
             quenor::DebugPrinter::print(1, "The FTP server %s doesn't answer\n", account_.server.c_str());
         }
@@ -71,7 +76,11 @@ Disk::State FtpDisk::state() const {
 
 Disk::State FtpDisk::check() {
     lookingSince_ = quenor::Clock::steady();
-    if (with([](FtpConnection& connection) { return connection.command("NOOP") != 0; })) state_ = Usable;
+    const auto answers = [this] {
+        return with([](FtpConnection& connection) { return connection.command("NOOP") != 0; });
+    };
+    // A connection that has ended since it was used tells nothing about a server that was started anew.
+    if (answers() || answers()) state_ = Usable;
     lookingSince_ = 0;
     return state_;
 }
