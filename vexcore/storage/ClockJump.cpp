@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 #include "base/text/Numbers.h"
 #include "platform/Clock.h"
@@ -14,12 +15,14 @@ bool hasClockJumped(Disk& disk, const std::string& folder) {
     const std::int64_t now = quenor::Clock::localWall() / 1'000'000;
     const std::string path = folder + "/clock";
     if (disk.look(path) == Disk::Presence::No) disk.clear(path, 0);
-    const auto file = disk.open(path, FileUse::Change);
-    char text[21] = "";
-    if (file == nullptr || file->read(text, sizeof text - 1, 0) < 0) return false;
+    const auto old = disk.open(path, FileUse::Look);
+    char text[32] = "";
+    if (old == nullptr || old->read(text, sizeof text - 1, 0) < 0) return false;
     const std::int64_t last = quenor::leadingInteger(text);
     std::snprintf(text, sizeof text, "%-19lld\n", static_cast<long long>(now));
-    file->write(text, sizeof text - 1, 0);
+    auto file = disk.open(path, FileUse::Change);
+    if (file == nullptr && disk.clear(path, 0)) file = disk.open(path, FileUse::Append);  // a server knows no more
+    if (file != nullptr) file->write(text, std::strlen(text), 0);
     return last > 0 && now > last + Day;
 }
 

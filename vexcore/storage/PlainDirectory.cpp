@@ -34,7 +34,7 @@ void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     recorded_ += bytes;
 }
 
-bool PlainDirectory::look(StorageListener*) {
+bool PlainDirectory::look(StorageListener* listener) {
     const bool isThere = disk_->check() == Disk::Usable;
     if (!isThere) ready_ = false;
     const std::int64_t now = quenor::Clock::steady();
@@ -44,6 +44,10 @@ bool PlainDirectory::look(StorageListener*) {
         nextMeasuring_ = now + HalfHour;
         const std::lock_guard guard(refusedMutex_);
         refused_.clear();
+    }
+    if (ready_ && clockWatch_.isDue() && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root()))) {
+        ageCountsFrom_ = now + 48 * HalfHour;
+        if (listener != nullptr) listener->onClockJump();
     }
     if (ready_ && now >= nextTidying_) {
         nextTidying_ = now + 48 * HalfHour;
@@ -121,7 +125,7 @@ bool PlainDirectory::recycle(const OldRecord& record) {
 }
 
 void PlainDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
-    if (!isUsable()) return;
+    if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
     for (const SourcePolicy& policy : policies) {
         if (policy.isCycle || policy.keepDays <= 0) continue;
         const std::int64_t limit = now - policy.keepDays * Day;

@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/RecordDirectory.h"
 
 namespace vexcore {
@@ -40,6 +41,8 @@ private:
     std::atomic<std::int64_t> recorded_{0};  // bytes
     std::int64_t nextMeasuring_ = 0;
     std::int64_t nextTidying_ = 0;
+    ClockWatch clockWatch_;
+    std::atomic<std::int64_t> ageCountsFrom_{0};
 
     std::mutex refusedMutex_;
     std::set<std::string> refused_;  // files that the server didn't delete; they are tried again after a while

@@ -79,4 +79,14 @@ TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
     EXPECT_EQ(files().size(), before);
     directory->deleteOutdated({keeps}, Noon + 4 * 86'400);
     EXPECT_EQ(files().size(), 0);
+
+    ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+    ASSERT_EQ(recorder->record(20), 0);
+    recorder->storage.close();
+    quenor::ClockShift clock;
+    clock.setWall(quenor::Clock::wall() + 40 * 86'400'000'000);
+    directory->turn(recorder.get());
+    EXPECT_EQ(recorder->clockJumps, 1);
+    directory->deleteOutdated({keeps}, Noon + 40 * 86'400);
+    EXPECT_GT(files().size(), 0);
 }
