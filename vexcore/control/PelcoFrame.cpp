@@ -7,12 +7,15 @@
 #include <numeric>
 #include <optional>
 
+#include "vexcore/domain/PTZOperation.h"
+
 namespace vexcore::PelcoFrame {
 namespace {
 
 /// The two commands and the two data of a frame.
 using Content = std::array<std::uint8_t, 4>;
 
+/// The same frames as PTZOperation reads.
 struct Row {
     int operation;
     Content content;
@@ -20,43 +23,43 @@ struct Row {
 };
 
 constexpr Row rows[] = {
-    {0, {0x00, 0x00}},               // stop
-    {1, {0x00, 0x08}, "3"},          // up, with a speed
-    {2, {0x00, 0x10}, "3"},          // down
-    {3, {0x00, 0x04}, "2"},          // left
-    {4, {0x00, 0x02}, "2"},          // right
-    {5, {0x00, 0x0C}, "23"},         // left and up
-    {6, {0x00, 0x14}, "23"},         // left and down
-    {7, {0x00, 0x0A}, "23"},         // right and up
-    {8, {0x00, 0x12}, "23"},         // right and down
-    {9, {0x00, 0x20}},               // zoom in
-    {10, {0x00, 0x40}},              // zoom out
-    {11, {0x00, 0x80}},              // focus far
-    {12, {0x01, 0x00}},              // focus near
-    {13, {0x02, 0x00}},              // iris open
-    {14, {0x04, 0x00}},              // iris close
-    {15, {0x00, 0x03}, "3"},         // preset: set
-    {16, {0x00, 0x07}, "3"},         // go there
-    {17, {0x00, 0x05}, "3"},         // remove
-    {21, {0x00, 0x1B}, "3"},         // scan
-    {22, {0x00, 0x11}, "3"},         // its begin
-    {23, {0x00, 0x13}, "3"},         // its end
-    {24, {0x00, 0x2B}},              // automatic focus
-    {25, {0x00, 0x2D}},              // automatic iris
-    {26, {0x00, 0x1F}, "3"},         // a learnt movement: begin
-    {27, {0x00, 0x21}, "3"},         // end
-    {28, {0x00, 0x23}, "3"},         // run
-    {31, {0x00, 0x47}, "3"},         // tour: begin
-    {32, {0x00, 0x49}, "023"},       // one point more
-    {33, {0x00, 0x4B}, "3"},         // end
-    {34, {0x00, 0x4F}, "3"},         // run
-    {35, {0x00, 0x51}, "3"},         // stop
-    {36, {0x00, 0x4D}, "3"},         // remove
-    {37, {0x92, 0x00}, "123"},       // what it does when nobody turns it
-    {38, {0x94, 0x00}, "1"},         // do that
-    {45, {0x00, 0x23, 0x02}, "3"},   // a learnt movement: remove
-    {64, {0x00, 0x07, 0x00, 0x5B}},  // turn all around
-    {65, {0x00, 0x07, 0x00, 0x5A}},  // turn up and down
+    {PTZOperation::stop, {0x00, 0x00}},
+    {PTZOperation::rotateUp, {0x00, 0x08}, "3"},
+    {PTZOperation::rotateDown, {0x00, 0x10}, "3"},
+    {PTZOperation::rotateLeft, {0x00, 0x04}, "2"},
+    {PTZOperation::rotateRight, {0x00, 0x02}, "2"},
+    {PTZOperation::rotateLeftUp, {0x00, 0x0C}, "23"},
+    {PTZOperation::rotateLeftDown, {0x00, 0x14}, "23"},
+    {PTZOperation::rotateRightUp, {0x00, 0x0A}, "23"},
+    {PTZOperation::rotateRightDown, {0x00, 0x12}, "23"},
+    {PTZOperation::zoomIn, {0x00, 0x20}},
+    {PTZOperation::zoomOut, {0x00, 0x40}},
+    {PTZOperation::focusFar, {0x00, 0x80}},
+    {PTZOperation::focusNear, {0x01, 0x00}},
+    {PTZOperation::irisIncrease, {0x02, 0x00}},
+    {PTZOperation::irisDecrease, {0x04, 0x00}},
+    {PTZOperation::presetSet, {0x00, 0x03}, "3"},
+    {PTZOperation::presetInvoke, {0x00, 0x07}, "3"},
+    {PTZOperation::presetRemove, {0x00, 0x05}, "3"},
+    {PTZOperation::scan, {0x00, 0x1B}, "3"},
+    {PTZOperation::scanSetStartPoint, {0x00, 0x11}, "3"},
+    {PTZOperation::scanSetStopPoint, {0x00, 0x13}, "3"},
+    {PTZOperation::runAutoFocus, {0x00, 0x2B}},
+    {PTZOperation::runAutoIris, {0x00, 0x2D}},
+    {PTZOperation::setAutoStudyStartPoint, {0x00, 0x1F}, "3"},
+    {PTZOperation::setAutoStudyEndPoint, {0x00, 0x21}, "3"},
+    {PTZOperation::runAutoStudy, {0x00, 0x23}, "3"},
+    {PTZOperation::setTourStartPoint, {0x00, 0x47}, "3"},
+    {PTZOperation::addTourPoint, {0x00, 0x49}, "023"},
+    {PTZOperation::setTourEndPoint, {0x00, 0x4B}, "3"},
+    {PTZOperation::runTour, {0x00, 0x4F}, "3"},
+    {PTZOperation::stopTour, {0x00, 0x51}, "3"},
+    {PTZOperation::deleteTour, {0x00, 0x4D}, "3"},
+    {PTZOperation::setKeeper, {0x92, 0x00}, "123"},
+    {PTZOperation::runKeeper, {0x94, 0x00}, "1"},
+    {PTZOperation::autoStudyRemove, {0x00, 0x23, 0x02}, "3"},
+    {PTZOperation::rotateHorizontalScan, {0x00, 0x07, 0x00, 0x5B}},
+    {PTZOperation::rotatePerpendicularScan, {0x00, 0x07, 0x00, 0x5A}},
 };
 
 std::optional<Content> contentOf(int operation, std::initializer_list<int> values) {
