@@ -2,20 +2,17 @@
 
 #include <cstdio>
 
-#include "base/time/DateTime.h"
+#include "base/time/DateTexts.h"
 
 namespace quenor {
 namespace {
 
 /// As in "Wed May  1 12:00:00 2024".
 std::string timeInWords() {
-    static constexpr const char* days[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
-    static constexpr const char* months[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
-                                             "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
     const DateTime now = getLocalDateTime();
     char text[64];
-    std::snprintf(text, sizeof text, "%s %s %2d %02d:%02d:%02d %d", days[now.dayOfWeek], months[now.month - 1], now.day,
-                  now.hour, now.minute, now.second, now.year);
+    std::snprintf(text, sizeof text, "%.3s %s %2d %02d:%02d:%02d %d", getWeekDayName(now.dayOfWeek).c_str(),
+                  getMonthAbbreviation(now.month).c_str(), now.day, now.hour, now.minute, now.second, now.year);
     return text;
 }
 

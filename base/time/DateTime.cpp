@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdio>
 
+#include "base/time/DateTexts.h"
 #include "platform/Clock.h"
 
 namespace quenor {
@@ -47,16 +48,7 @@ std::string secondsToString(std::uint32_t seconds) {
 DateTime getLocalDateTime() { return secondsToDateTime(Clock::localWall() / 1'000'000); }
 
 std::string currentTimeText(int format) {
-    const DateTime now = getLocalDateTime();
-    char text[48];
-    if (format == 1) {
-        std::snprintf(text, sizeof text, "%02d/%02d/%04d %02d:%02d:%02d", now.month, now.day, now.year, now.hour,
-                      now.minute, now.second);
-    } else {
-        std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d", now.year, now.month, now.day, now.hour,
-                      now.minute, now.second);
-    }
-    return text;
+    return formatSystemTime(getLocalDateTime(), format == 1 ? "MM/DD/YYYY hh:mm:ss" : "YYYY-MM-DD hh:mm:ss");
 }
 
 }  // namespace quenor

@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 
+#include "base/time/DateTexts.h"
 #include "base/time/TimeStringConverter.h"
 #include "platform/Clock.h"
 
@@ -28,6 +29,7 @@ TEST(DateTime, LocalTimeFollowsZoneAndDaylightSaving) {
     EXPECT_EQ(getLocalDateTime(), (DateTime{2024, 7, 3, 3, 11, 46, 40, 0}));
     EXPECT_EQ(currentTimeText(), "2024-07-03 11:46:40");
     EXPECT_EQ(currentTimeText(1), "07/03/2024 11:46:40");
+    EXPECT_EQ(getCurrentTimeText(), "03 Jul 2024 11:46:40");
     clock.setWall(1'729'990'799ll * 1'000'000);  // the last second of that summer
     EXPECT_EQ(currentTimeText(), "2024-10-27 02:59:59");
     clock.setWall(1'729'990'800ll * 1'000'000);
@@ -36,6 +38,20 @@ TEST(DateTime, LocalTimeFollowsZoneAndDaylightSaving) {
     clock.setWall(1'729'990'801ll * 1'000'000);  // another zone holds from the next second on
     EXPECT_EQ(currentTimeText(), "2024-10-27 06:30:01");
     unsetenv("TZ");
+}
+
+TEST(DateTexts, HaveTheFormThatIsAskedFor) {
+    const DateTime time{2009, 3, 6, 7, 8, 5, 9, 500};
+    for (const auto& [form, text] : {std::pair{"YYYY-MM-DD hh:mm:ss", "2009-03-07 08:05:09"},
+                                     {"hh:mm:ss YYYY-MM-DD", "08:05:09 2009-03-07"},
+                                     {"MM/DD/YYYY hh:mm:ss", "03/07/2009 08:05:09"},
+                                     {"hh:mm:ss MM/DD/YYYY", "08:05:09 03/07/2009"},
+                                     {"weekday MM/DD/YYYY hh:mm:ss", "Saturday 03/07/2009 08:05:09"},
+                                     {"yyyy-mm-dd hh:mm:ss", "ErrorFormat"}}) {
+        EXPECT_EQ(formatSystemTime(time, form), text);
+    }
+    EXPECT_EQ(getChineseWeekDayName(6), "\xD0\xC7\xC6\xDA\xC1\xF9");
+    EXPECT_EQ(getWeekDayName(7) + getWeekDayName(-1) + getMonthAbbreviation(0) + getMonthAbbreviation(13), "");
 }
 
 TEST(TimeStringConverter, ReadsWhatItWrites) {
