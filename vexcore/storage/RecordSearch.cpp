@@ -148,6 +148,24 @@ int searchDays(const Disks& disks, const RecordSource& source, std::int64_t begi
     return 0;
 }
 
+int countRecords(const Disks& disks, const RecordSource& source, RecordCounts& counts) {
+    Disks left;
+    if (const int result = checkDisks(disks, left); result != 0) return result;
+    bool isComplete = true;
+    for (const auto& disk : left) {
+        isComplete &= forEachDay(*disk, source, "", "", [&](const RecordDay& day) {
+            const auto index = DayIndex::of(disk, day);
+            const auto entries = index->read();
+            if (entries == nullptr) isComplete &= disk->look(index->path()) == Disk::Presence::No;
+            if (entries == nullptr || entries->empty()) return true;
+            counts.days.insert(day.day);
+            counts.files += static_cast<int>(entries->size());
+            return true;
+        });
+    }
+    return isComplete ? 0 : RecordIoError;
+}
+
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;

@@ -42,6 +42,13 @@ int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<Reco
 /// The days on which something of the camera was recorded.
 int searchDays(const Disks& disks, const RecordSource& source, std::int64_t begin, std::int64_t end,
                std::set<std::string>& days);
+/// The days on which a camera was recorded, and how many files that made.
+struct RecordCounts {
+    std::set<std::string> days;
+    int files = 0;
+};
+/// -739 when something couldn't be read; the rest is counted nevertheless.
+int countRecords(const Disks& disks, const RecordSource& source, RecordCounts& counts);
 /// The cameras that were recorded on a day.
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras);
 /// When the first and the last recording of a camera were made.

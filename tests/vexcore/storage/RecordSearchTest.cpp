@@ -87,6 +87,13 @@ TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
     EXPECT_EQ(first, Noon);
     EXPECT_EQ(last, Noon + 86'500);
     EXPECT_EQ(searchLimits({disk_}, {"dev_1", "", 4}, first, last), RecordQueryFailed);
+    record({{400, 500}});
+    RecordCounts counts;
+    EXPECT_EQ(countRecords({disk_}, {"dev_1", "", 4}, counts), 0);
+    EXPECT_EQ(counts.files, 0);
+    EXPECT_EQ(countRecords({disk_}, {"dev_1", "", 3}, counts), 0);
+    EXPECT_EQ(counts.files, 3);
+    EXPECT_EQ(counts.days, (std::set<std::string>{"2024-01-01", "2024-01-02"}));
     std::vector<RecordSource> cameras;
     EXPECT_EQ(searchCameras({disk_}, "20240101", cameras), RecordInvalidDate);
     EXPECT_EQ(searchCameras({disk_}, "2024-01-01", cameras), 0);
