@@ -42,6 +42,12 @@ void RecordPool::enter(const std::string& folder, const std::string& name) {
     if (number >= 0) empty_.emplace(number, Waiting{path, name.substr(0, separator) == owner_ ? number : -1});
 }
 
+std::string RecordPool::emptyName(int number) const {
+    char text[16];
+    std::snprintf(text, sizeof text, "_%05d", number);
+    return owner_ + text;
+}
+
 /// The empty file with the highest number stays: it tells how many were made.
 void RecordPool::count() {
     made_ = empty_.empty() ? 0 : empty_.rbegin()->first;
@@ -69,16 +75,36 @@ bool RecordPool::find() {
 
 bool RecordPool::make() {
     const std::lock_guard guard(mutex_);
-    char name[16];
-    std::snprintf(name, sizeof name, "_%05d", made_ + 1);
-    const std::string path = emptyFolder_ + "/" + owner_ + name;
+    const std::string name = emptyName(made_ + 1);
+    const std::string path = emptyFolder_ + "/" + name;
     if (!disk_->clear(path, fileSize_)) {
         disk_->remove(path);
         return false;
     }
-    enter(emptyFolder_, owner_ + name);
+    enter(emptyFolder_, name);
     count();
     return true;
+}
+
+bool RecordPool::renumber(int highest) {
+    const std::lock_guard guard(mutex_);
+    if (!find()) return false;
+    std::map<int, std::string> own;
+    for (const auto& [number, file] : empty_) {
+        if (file.number >= 0) own.emplace(number, file.path);
+    }
+    if (highest < std::max(static_cast<int>(own.size()), 1)) return false;
+    const auto path = [&](int number) { return emptyFolder_ + "/" + emptyName(number); };
+    if (own.empty()) return disk_->clear(path(highest), fileSize_) && find();
+    const auto last = std::prev(own.end());
+    bool done = true;
+    int unused = 1;
+    for (auto file = own.lower_bound(highest); done && file != own.end() && file != last; ++file) {
+        while (own.contains(unused)) ++unused;
+        done = disk_->move(file->second, path(unused++));
+    }
+    if (done && last->first != highest) done = disk_->move(last->second, path(highest));
+    return find() && done;
 }
 
 bool RecordPool::take(const std::function<std::string(int number)>& path) {

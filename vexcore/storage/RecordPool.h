@@ -25,6 +25,10 @@ public:
     /// Makes one more file. False when the disk is full.
     bool make();
 
+    /// Gives its empty files other numbers where that takes it to make `highest` the highest one, by which the files
+    /// are counted. False, without change, when they are more. Whoever plans a disk anew calls it, nobody here does.
+    bool renumber(int highest);
+
     /// Empties a file and moves it to where `path` wants it; the number is what the names of its recordings begin with,
     /// -1 for none. False when there is no file left.
     bool take(const std::function<std::string(int number)>& path);
@@ -47,6 +51,7 @@ private:
     bool find();
     bool takeKnown(const std::function<std::string(int number)>& path);
     void enter(const std::string& folder, const std::string& name);
+    std::string emptyName(int number) const;
     void count();
 
     const std::shared_ptr<Disk> disk_;

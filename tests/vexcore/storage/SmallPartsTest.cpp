@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/Settings.h"
 #include "tests/TempFolder.h"
 #include "vexcore/AVData.h"
+#include "vexcore/disks/LocalDisk.h"
 #include "vexcore/storage/DeviceSequenceMapManager.h"
 #include "vexcore/storage/FileLockConfigureParser.h"
+#include "vexcore/storage/RecordPool.h"
 #include "vexcore/storage/TSFrameQueueAlarm.h"
 
 using namespace vexcore;
@@ -35,6 +39,31 @@ TEST(FileLockConfigureParser, KeepsTheShare) {
     EXPECT_FALSE(again.update(50));
     EXPECT_EQ(again.getThreshold(), 0.5);
     quenor::Settings::instance().programFolder.clear();
+}
+
+TEST(RecordPool, GivesItsFilesOtherNumbers) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    ASSERT_EQ(disk->check(), Disk::Usable);
+    RecordPool pool(disk, 1000, "A");
+    ASSERT_TRUE(pool.load());
+    const auto names = [&] {
+        std::vector<quenor::FolderEntry> files;
+        disk->list(folder / "record/empty", files);
+        std::set<std::string> found;
+        for (const auto& file : files) found.insert(file.name);
+        return found;
+    };
+    using Names = std::set<std::string>;
+    EXPECT_TRUE(pool.renumber(2));
+    EXPECT_EQ(names(), (Names{"A_00002"}));
+    for (const char* name : {"A_1", "A_5", "A_9", "B_7"}) disk->clear(folder / "record/empty/" + name, 1000);
+    EXPECT_TRUE(pool.renumber(4));
+    EXPECT_EQ(names(), (Names{"A_1", "A_00002", "A_00003", "A_00004", "B_7"}));
+    EXPECT_FALSE(pool.renumber(3));
+    EXPECT_TRUE(pool.renumber(8));
+    EXPECT_EQ(names(), (Names{"A_1", "A_00002", "A_00003", "A_00008", "B_7"}));
+    EXPECT_EQ(pool.madeCount(), 8);
 }
 
 TEST(TSFrameQueueAlarm, RisesWhenTwoKeyFramesInARowFindNoRoom) {
