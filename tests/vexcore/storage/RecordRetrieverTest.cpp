@@ -3,7 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+
+#include "tests/ScriptProgram.h"
 #include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/disks/DiskMaker.h"
 #include "vexcore/storage/RecordCodes.h"
 
 using namespace vexcore;
@@ -90,4 +95,32 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     EXPECT_EQ(retriever.open(record(Noon, 0), true), RecordNoData);
     EXPECT_EQ(retriever.open("gate_1_3_20240101120000.ts"), RecordNoRoot);  // there is no server
     EXPECT_EQ(retriever.read(piece, 1), -712);
+}
+
+TEST(RecordRetriever, PlaysTheFilesOfAServerByTheirNames) {
+    const TempFolder folder;
+    ScriptProgram server("vexcore/disks/ftp_server.py", {folder / ""});
+    const std::string place = "me(p@ss()@ftp://127.0.0.1:" + server.readLine() + "/videos";
+    const std::string day = "/record/gate_10.0.0.5_3/2024-01-01";
+    std::filesystem::create_directories(folder / "videos" + day);
+    std::string recorded;
+    for (int i = 0; i < 100'000; ++i) recorded += std::to_string(i);
+    std::ofstream(folder / "videos" + day + "/gate_10.0.0.5_3_20240101120000.ts") << recorded;
+
+    RecordRetriever::setRecordDirList({directory(3, place)});
+    const std::string root = findRoot(DiskKind::Ftp, place);
+    std::vector<quenor::FolderEntry> files;
+    ASSERT_TRUE(findDisk(DiskKind::Ftp, root)->list(root + day, files));
+    ASSERT_EQ(files.size(), 1);
+    RecordRetriever retriever;
+    ASSERT_EQ(retriever.open(files[0].name.c_str()), 0);
+    EXPECT_EQ(retriever.getFileLength(), recorded.size());
+    std::string played;
+    char piece[5000];
+    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) played.append(piece, count);
+    EXPECT_TRUE(played == recorded);
+
+    EXPECT_EQ(retriever.open("gate_10.0.0.5_3_20240101120001.ts"), -101);
+    EXPECT_EQ(retriever.open("../gate_10.0.0.5_3_20240101120000.ts"), RecordInvalidFileName);
+    EXPECT_EQ(retriever.open(nullptr), RecordInvalidFileName);
 }
