@@ -167,13 +167,14 @@ bool DayIndex::setLocked(std::int64_t begin, std::int64_t end, bool locked) {
     return file->sync();
 }
 
-bool DayIndex::erase(const std::string& fileName) {
+bool DayIndex::erase(const std::string& fileName, const std::function<bool(const IndexEntry&)>& mayGo) {
     const std::lock_guard guard(mutex_);
     const auto file = open(FileUse::Change);
     std::vector<std::uint8_t> index;
     if (file == nullptr || !load(*file, index)) return false;
     for (const IndexEntry& entry : parseIndex(index)) {
         if (entry.head.fileName != fileName) continue;
+        if (mayGo && !mayGo(entry)) return false;
         if (!write(*file, std::string(entry.end - entry.begin, '\xFF'), entry.begin)) return false;
     }
     return true;

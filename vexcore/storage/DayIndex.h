@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -49,8 +50,8 @@ public:
 
     /// Locks or unlocks what was recorded in these seconds, both ends included.
     bool setLocked(std::int64_t begin, std::int64_t end, bool locked);
-    /// Forgets a file.
-    bool erase(const std::string& fileName);
+    /// Forgets a file, if `mayGo` agrees. Until it has answered, nothing of the day can be locked.
+    bool erase(const std::string& fileName, const std::function<bool(const IndexEntry&)>& mayGo = nullptr);
 
     /// Appends an entry as it stands in another index.
     bool copyEntry(DayIndex& from, const IndexEntry& entry);

@@ -184,15 +184,13 @@ bool IndexedDirectory::recycle(const OldRecord& record) {
         const std::lock_guard guard(earliestMutex_);
         if (!earliest_.empty() && earliest_.front() == record) earliest_.pop_front();
     }
-    const auto index = DayIndex::of(disk_, record.day, record.kind);
-    const auto entries = index->read();
-    if (entries == nullptr) return false;
-    const auto entry = std::find_if(entries->begin(), entries->end(),
-                                    [&](const IndexEntry& e) { return e.head.fileName == record.name; });
-    if (entry == entries->end() || entry->isLocked()) return false;
     const std::string path = record.day.file(record.name);
-    if (!pool_.give(path) && disk_->look(path) != Disk::Presence::No) return false;
-    const bool erased = index->erase(record.name);
+    bool isGone = false;
+    const bool erased = DayIndex::of(disk_, record.day, record.kind)->erase(record.name, [&](const IndexEntry& entry) {
+        isGone = !entry.isLocked() && (pool_.give(path) || disk_->look(path) == Disk::Presence::No);
+        return isGone;
+    });
+    if (!isGone) return false;
     removeIfEmpty(record.day);
     return erased;
 }

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <random>
+#include <thread>
 
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
@@ -196,6 +197,30 @@ TEST_F(RecordStorageTest, GoesOnWhenAnApplicationHasMadeRoom) {
     ASSERT_EQ(deleteRecords(recorder->disks, Gate, Noon, Noon + 15), 0);
     recorder->directories.directories()[0]->turn(nullptr);
     EXPECT_EQ(recorder->record(5), 0);
+}
+
+TEST_F(RecordStorageTest, LocksNothingThatIsBeingDeleted) {
+    const auto recorder = start(8, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(35), 0);
+    recorder->storage.close();
+    const auto directory = recorder->directories.directories()[0];
+    const auto oldest = directory->earliest({{Gate}});
+    ASSERT_TRUE(oldest);
+    const auto isLocked = [&] { return segmentsOf(recorder->disks)[0].isLocked; };
+    bool wasLocked = false;
+    std::thread deleting, locking;
+    {
+        quenor::DiskFault slow(folder_ / "a/record/recycleBin", quenor::DiskFault::Stuck);
+        deleting = std::thread([&] { directory->recycle(*oldest); });
+        slow.awaitCall();
+        locking = std::thread([&] {
+            setRecordsLocked(recorder->disks, Gate, Noon, Noon + 5, true);
+            wasLocked = isLocked();
+        });
+    }
+    locking.join();
+    deleting.join();
+    EXPECT_EQ(isLocked(), wasLocked);
 }
 
 TEST_F(RecordStorageTest, SurvivesThatWhatItPlaysIsDeleted) {
