@@ -1,20 +1,23 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
+#include <string>
 
-#include "vexcore/DeviceInfoEx.h"
 #include "platform/Export.h"
+#include "vexcore/DeviceInfoEx.h"
 
 namespace vexcore {
 
 class DeviceCall;
 class DeviceConnection;
 
-/// What all objects that talk to one device have in common: whose device it is, and a connection to it. Results are 0 or a
-/// negative code, whose text ErrorInfoHelper knows.
+/// What all objects that talk to one device have in common: whose device it is, and a connection to it. Results are 0
+/// or a negative code, whose text ErrorInfoHelper knows.
 ///
-/// A copy and an object that borrows (setTransfer) use the connection of the one that opened it. When that one closes, or
-/// ends, it is closed for all, and their calls give -503. Any thread may close; whoever waits for the device then returns.
+/// A copy and an object that borrows (setTransfer) use the connection of the one that opened it. When that one closes,
+/// or ends, it is closed for all, and their calls give -503. Any thread may close; whoever waits for the device then
+/// returns.
 class VEXCORE_API RemoteObject {
 public:
     /// Logs in, unless another object already has, and connects. -505 when it is open.
@@ -32,6 +35,10 @@ public:
     void setTransferProtocol(int protocol);
 
 protected:
+    /// Where an operation takes a device kind, the object's own: 1 for a camera, 2 for a recorder.
+    static constexpr std::uint8_t ownKind = 0;
+    void setKind(std::uint8_t kind);
+
     RemoteObject();
     explicit RemoteObject(const DeviceInfo& device);
     explicit RemoteObject(const DeviceInfoEx& device);
@@ -43,6 +50,10 @@ protected:
     /// For what is no exchange of commands; null when it isn't open.
     std::shared_ptr<DeviceConnection> connection() const;
     int getTimeout() const;
+    /// For what devices tell without a login: a connection of its own, and no name in the heads.
+    DeviceCall anybodysCall() const;
+    /// Of this computer, as the device sees it; empty when there is no connection.
+    std::string getLocalIp() const;
     DeviceInfoEx getDeviceInfo() const;
     bool isOpen() const;
 

@@ -71,7 +71,8 @@ older/bodies.txt has every command's body and what a fresh device holds. Setting
 
 Lines on standard input: "look" tells what the device knows, "look 401/14" or "look faults" one thing of it; "restart"
 ends its connections and logins, as a power failure does; "expect" and a request as ../vexcore/operations.txt writes it
-compares that with what came since the last time: {"expect": ""}, or how they differ. "look @1 faults" and "restart @1"
+compares that with what came since the last time: {"expect": ""}, or how they differ. "body 401/14" gives a body with
+the values in older/bodies.txt, in hex; "told 401/14 HEX" compares one with what the device tells. "look @1 faults" and "restart @1"
 mean the second device.
 
 The line "announce" on standard input makes all
@@ -171,13 +172,15 @@ def obey(line, stations, rules):
     try:
         order, _, words = line.strip().partition(' ')
         answer = {'rule': line}
-        if order in ('look', 'expect', 'restart'):
+        if order in ('look', 'expect', 'restart', 'body', 'told'):
             number, _, words = words[1:].partition(' ') if words.startswith('@') else ('0', '', words)
             station = stations[int(number)]
             if not isinstance(station, OlderStation):
                 raise ValueError('only devices of the older protocol know this')
-            answer = {order: station.restart() if order == 'restart' else station.camera.look(words)
-                             if order == 'look' else station.camera.heard.compare(words)}
+            camera = station.camera
+            orders = {'look': camera.look, 'expect': camera.heard.compare, 'body': camera.write_example,
+                      'told': camera.compare_told, 'restart': lambda _: station.restart()}
+            answer = {order: orders[order](words)}
         elif order == 'announce':
             for station in stations:
                 station.announce()

@@ -52,7 +52,7 @@ int RemoteHardwareConfigure::getMTUParam(MTUParam& out) { return device().get(11
 int RemoteHardwareConfigure::setIPFilterParam(const IPFilterParam& in) { return device().set(114, {}, in); }
 int RemoteHardwareConfigure::getIPFilterParam(IPFilterParam& out) { return device().get(114, {}, out); }
 int RemoteHardwareConfigure::setDeviceSecurityParam(const DeviceSecurityParam& in) { return device().set(118, {}, in); }
-int RemoteHardwareConfigure::getDeviceSecurityParam(DeviceSecurityParam& out) { return device().get(118, {}, out, xmlHead); }
+int RemoteHardwareConfigure::getDeviceSecurityParam(DeviceSecurityParam& out) { return device().get(118, {}, out); }
 
 int RemoteHardwareConfigure::setNTPParam(int ip, const NTPParam& in, std::uint8_t kind) { return device().set(14, {.ipProtoVer = ip}, in, kind); }
 int RemoteHardwareConfigure::getNTPParam(int ip, NTPParam& out, std::uint8_t kind) { return device().get(14, {.ipProtoVer = ip}, out, kind); }
@@ -75,23 +75,21 @@ int RemoteHardwareConfigure::setBonjourServiceParam(const BonjourServiceParam& i
 int RemoteHardwareConfigure::getBonjourServiceParam(BonjourServiceParam& out, std::uint8_t kind) { return device().get(94, {}, out, kind); }
 int RemoteHardwareConfigure::setUpnpServiceParam(const UpnpServiceParam& in, std::uint8_t kind) { return device().set(95, {}, in, kind); }
 int RemoteHardwareConfigure::getUpnpServiceParam(UpnpServiceParam& out, std::uint8_t kind) { return device().get(95, {}, out, kind); }
-int RemoteHardwareConfigure::setBroadcastParam(const BroadcastParam& in) { return device().set(46, {}, in); }
-int RemoteHardwareConfigure::getBroadcastParam(BroadcastParam& out) { return device().get(46, {}, out); }
+int RemoteHardwareConfigure::setBroadcastParam(const BroadcastParam& in, std::uint8_t kind) { return device().set(46, {}, in, kind); }
+int RemoteHardwareConfigure::getBroadcastParam(BroadcastParam& out, std::uint8_t kind) { return device().get(46, {}, out, kind); }
 int RemoteHardwareConfigure::setMulticastParam(const std::vector<MulticastParam>& in) { return device().set(108, {}, in); }
 int RemoteHardwareConfigure::getMulticastParam(std::vector<MulticastParam>& out) { return device().get(108, {}, out); }
 
 // clang-format on
 
 int RemoteHardwareConfigure::setWebServerPort(std::uint16_t port) {
-    WebParam param;
-    param.setWebServerPort(port);
-    return device().set(80, {}, param);
+    return device().setValue(80, {}, &WebParam::setWebServerPort, port);
 }
 
 int RemoteHardwareConfigure::getWebServerPort(std::uint16_t& port) {
-    WebParam param;
-    const int result = device().get(80, {}, param);
-    if (result == 0) port = param.getWebServerPort();
+    WebParam answer;
+    const int result = device().select(80, {}, WebParam(), answer);  // here a question has a value too
+    if (result == 0) port = answer.getWebServerPort();
     return result;
 }
 

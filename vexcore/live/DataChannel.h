@@ -9,6 +9,7 @@
 
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/Exchange.h"
 #include "vexcore/session/ConnectionsInUse.h"
 #include "vexcore/session/DeviceConnection.h"
 

@@ -22,8 +22,9 @@ std::string CommandHead::write() const {
 bool CommandHead::read(std::string_view command) {
     quenor::ByteReader in(command);
     std::string unused;
-    return in.read(commandId) && in.read(version) && in.readBytes(textWidth, unused) && in.readText(textWidth, deviceId) &&
-           in.read(charset) && in.readBytes(reservedBytes, unused) && in.read(bodyLength);
+    return in.read(commandId) && in.read(version) && in.readBytes(textWidth, unused) &&
+           in.readText(textWidth, deviceId) && in.read(charset) && in.readBytes(reservedBytes, unused) &&
+           in.read(bodyLength);
 }
 
 std::string buildCommand(int commandId, std::string_view body, std::string_view deviceId, std::uint8_t version) {
@@ -43,6 +44,10 @@ int ResponseCommand::read(std::string_view bytes) {
     quenor::ByteReader in(bytes.substr(CommandHead::length));
     const bool hasLength = bytes.size() <= longestResponse && head.bodyLength == in.left();
     return hasLength && in.read(command) && in.read(state) && in.read(code) ? 0 : -404;
+}
+
+std::string ResponseCommand::write() const {
+    return quenor::ByteWriter().write(command).write(state).write(code).bytes();
 }
 
 int ResponseCommand::resultOf(int sentCommand) const {

@@ -13,8 +13,8 @@ struct CommandHead {
 
     std::int32_t commandId = 0;
     std::uint8_t version = 1;
-    std::string deviceId;       ///< at most 32 bytes
-    std::uint8_t charset = 0;   ///< of the texts in the command
+    std::string deviceId;      ///< at most 32 bytes
+    std::uint8_t charset = 0;  ///< of the texts in the command
     std::uint32_t bodyLength = 0;
 
     std::string write() const;
@@ -23,7 +23,8 @@ struct CommandHead {
 };
 
 /// A whole command in the character set of the application.
-std::string buildCommand(int commandId, std::string_view body, std::string_view deviceId = {}, std::uint8_t version = 1);
+std::string buildCommand(int commandId, std::string_view body, std::string_view deviceId = {},
+                         std::uint8_t version = 1);
 
 /// Command 5, by which a device answers whatever has no answer of its own.
 struct ResponseCommand {
@@ -36,8 +37,11 @@ struct ResponseCommand {
     /// 0, or -401 for another command, -402 and -404 for one of a wrong length.
     int read(std::string_view bytes);
 
-    /// What it means for whoever sent a command: 0, the device's code, or -501 when it answers another command or refuses
-    /// without a reason.
+    /// Its body, to acknowledge a piece of an answer.
+    std::string write() const;
+
+    /// What it means for whoever sent a command: 0, the device's code, or -501 when it answers another command or
+    /// refuses without a reason.
     int resultOf(int sentCommand) const;
 };
 

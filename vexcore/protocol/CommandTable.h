@@ -8,11 +8,15 @@ namespace vexcore {
 /// behind a binary head.
 struct CommandRow {
     std::uint16_t number;
-    const char* name;             ///< for traces
-    bool isBinary = false;        ///< the body holds fields instead of XML
-    bool hasXmlHead = false;      ///< the configure head is always XML
-    std::uint8_t setVersion = 1;  ///< of the command that sets it
+    const char* name;         ///< for traces
+    bool isBinary = false;    ///< the body holds fields instead of XML
+    bool hasXmlHead = false;  ///< the configure head is always XML
+    bool isNameless = false;  ///< the configure head names no device
+    bool isDocument = false;  ///< "DeviceConfigure" stands around the record
+    bool isRootless = false;  ///< in it, the record's fields have no element of their own
     bool hasZeroAtEnd = true;
+    std::uint8_t setVersion = 1;  ///< of the command that sets it
+    std::uint16_t refusedAs = 0;  ///< another number by which devices refuse it
 };
 
 /// The parts of a device that command 401 reads and sets. A number that isn't listed gives an XML row without a name.

@@ -19,9 +19,12 @@ struct Number {
     std::int32_t ConfigureParam::*member;
 };
 constexpr Number numbers[] = {
-    {"DeviceType", &ConfigureParam::deviceType},   {"CameraId", &ConfigureParam::cameraId},
-    {"ComId", &ConfigureParam::comId},             {"AlarmInId", &ConfigureParam::alarmInId},
-    {"AlarmOutId", &ConfigureParam::alarmOutId},   {"IPProtoVer", &ConfigureParam::ipProtoVer},
+    {"DeviceType", &ConfigureParam::deviceType},
+    {"CameraId", &ConfigureParam::cameraId},
+    {"ComId", &ConfigureParam::comId},
+    {"AlarmInId", &ConfigureParam::alarmInId},
+    {"AlarmOutId", &ConfigureParam::alarmOutId},
+    {"IPProtoVer", &ConfigureParam::ipProtoVer},
     {"ImageFormatId", &ConfigureParam::imageFormatId},
 };
 

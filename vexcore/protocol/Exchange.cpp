@@ -1,61 +1,40 @@
 #include "vexcore/protocol/Exchange.h"
 
-#include "dictionary/engine/BinaryForm.h"
-#include "vexcore/domain/RecordXml.h"
+#include "vexcore/protocol/AnswerPieces.h"
+#include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/CommandHead.h"
-#include "vexcore/protocol/CommandTable.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::size_t emptyRequest = 40;  // zero bytes behind the head of a question
-
-/// False when the record has no such form.
-bool writeBody(ConstRecordRef record, const CommandRow& row, std::string& body) {
-    if (!row.isBinary) {
-        body += recordToXml(record);
-        if (row.hasZeroAtEnd) body += '\0';
-        return true;
-    }
-    quenor::ByteWriter out;
-    const bool written = record.list ? quenor::writeBinaryList(record.value, *record.list, *record.form, out)
-                                     : quenor::writeBinary(record.value, *record.form, out);
-    body += out.bytes();
-    return written;
-}
-
-int readBody(std::string_view body, const CommandRow& row, RecordRef record) {
-    bool read = false;
-    if (row.isBinary) {
-        quenor::ByteReader in(body);
-        read = record.list ? quenor::readBinaryList(in, *record.list, *record.form, record.value)
-                           : quenor::readBinary(in, *record.form, record.value);
-    } else {
-        read = recordFromXml(std::string(body.substr(0, body.find('\0'))), record);
-    }
-    return read ? 0 : -404;
-}
-
 /// An answer that holds nothing but a result.
-int readResult(std::string_view answer, int command) {
+int readResult(std::string_view answer, int command, const CommandRow& row) {
     ResponseCommand response;
-    const int result = response.read(answer);
-    return result == 0 ? response.resultOf(command) : result;
+    if (const int result = response.read(answer)) return result;
+    if (row.refusedAs != 0 && response.command == row.refusedAs) response.command = command;
+    return response.resultOf(command);
 }
 
 /// The same where more was asked for: a good result is no answer then.
-int readRefusal(std::string_view answer, int command) {
-    const int result = readResult(answer, command);
+int readRefusal(std::string_view answer, int command, const CommandRow& row) {
+    const int result = readResult(answer, command, row);
     return result == 0 ? -501 : result;
 }
 
-/// An answer that is a command of its own.
-int readAnswer(std::string_view answer, int answerCommand, int command, RecordRef out) {
+/// The body of an answer that is a command of its own.
+int readAnswer(std::string_view answer, int answerCommand, int command, const CommandRow& row, std::string_view& body) {
     CommandHead head;
     if (!head.read(answer)) return -402;
-    if (head.commandId != answerCommand) return readRefusal(answer, command);
-    const std::string_view body = answer.substr(CommandHead::length);
-    return head.bodyLength == body.size() ? readBody(body, commandRow(answerCommand), out) : -404;
+    if (head.commandId != answerCommand) return readRefusal(answer, command, row);
+    body = answer.substr(CommandHead::length);
+    return head.bodyLength == body.size() ? 0 : -404;
+}
+
+/// False when the record has no such form.
+bool writeRequest(ConstRecordRef request, const CommandRow& row, std::string_view behind, std::string& body) {
+    if (request && !writeBody(request, row, body)) return false;
+    if (!behind.empty()) body.append(behind) += '\0';
+    return true;
 }
 
 }  // namespace
@@ -65,61 +44,73 @@ std::string Exchange::headOf(int subCommand, const ConfigureParam& param, Operat
     head.operatorType = static_cast<std::uint8_t>(operation);
     head.subCommandId = static_cast<std::uint16_t>(subCommand);
     head.param = param;
-    head.param.deviceId = device_.deviceId;
-    head.param.deviceType = device_.deviceType;
+    if (!configureRow(subCommand).isNameless) {
+        head.param.deviceId = device_.deviceId;
+        head.param.deviceType = device_.deviceType;
+    }
     return head.write(asXml);
+}
+
+int Exchange::talk(int command, std::string_view body, std::string& answer, std::uint8_t version) {
+    const auto take = [&answer](std::string received) {
+        answer = std::move(received);
+        return NextStep{};
+    };
+    return channel_.exchange(buildCommand(command, body, device_.deviceId, version), take, timeoutMs_);
+}
+
+int Exchange::setPart(int subCommand, std::string_view headAndBody) {
+    const CommandRow& row = configureRow(subCommand);
+    std::string answer;
+    if (const int result = talk(configureCommandId, headAndBody, answer, row.setVersion)) return result;
+    return readResult(answer, configureCommandId, row);
+}
+
+int Exchange::getPart(int subCommand, std::string_view headAndBody, bool asXml, std::string& body) {
+    std::string answer;
+    if (const int result = talk(configureCommandId, headAndBody, answer)) return result;
+    std::string_view rest;
+    const CommandRow& row = configureRow(subCommand);
+    if (const int result = readAnswer(answer, configureCommandId, configureCommandId, row, rest)) return result;
+    ConfigureHead configure;
+    std::size_t taken = 0;
+    if (const int result = configure.read(rest, asXml, taken)) return result;
+    if (configure.subCommandId != subCommand) return -401;
+    body = rest.substr(taken);
+    return 0;
 }
 
 int Exchange::setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, HeadFormat format,
                       Operator operation) {
     const CommandRow& row = configureRow(subCommand);
-    std::string body = headOf(subCommand, param, operation, row.hasXmlHead || format != binaryHead);
-    if (!writeBody(value, row, body)) return -2;
-    std::string answer;
-    const std::string command = buildCommand(configureCommandId, body, device_.deviceId, row.setVersion);
-    if (const int result = channel_.exchange(command, answer, timeoutMs_)) return result;
-    return readResult(answer, configureCommandId);
+    std::string body = headOf(subCommand, param, operation, isXmlHead(row, format));
+    return writeBody(value, row, body) ? setPart(subCommand, body) : -2;
 }
 
-int Exchange::getInto(int subCommand, const ConfigureParam& param, RecordRef out, HeadFormat format) {
+int Exchange::getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation,
+                      RecordRef out, HeadFormat format) {
     const CommandRow& row = configureRow(subCommand);
-    const bool asXml = row.hasXmlHead || format != binaryHead;
-    const std::string body = headOf(subCommand, param, Operator::get, asXml) + std::string(emptyRequest, '\0');
-    std::string answer;
-    const std::string command = buildCommand(configureCommandId, body, device_.deviceId);
-    if (const int result = channel_.exchange(command, answer, timeoutMs_)) return result;
-
-    CommandHead head;
-    if (!head.read(answer)) return -402;
-    if (head.commandId != configureCommandId) return readRefusal(answer, configureCommandId);
-    const std::string_view rest = std::string_view(answer).substr(CommandHead::length);
-    if (head.bodyLength != rest.size()) return -404;
-    ConfigureHead configure;
-    std::size_t taken = 0;
-    if (const int result = configure.read(rest, asXml, taken)) return result;
-    if (configure.subCommandId != subCommand) return -401;
-    return readBody(rest.substr(taken), row, out);
-}
-
-int Exchange::sendBytes(int command, std::string_view body, std::uint8_t version) {
-    std::string answer;
-    const std::string request = buildCommand(command, body, device_.deviceId, version);
-    const int result = channel_.exchange(request, answer, timeoutMs_);
-    return result == 0 ? readResult(answer, command) : result;
-}
-
-int Exchange::askBytes(int command, std::string_view body, int answerCommand, std::string& out) {
-    std::string answer;
-    if (const int result = channel_.exchange(buildCommand(command, body, device_.deviceId), answer, timeoutMs_)) {
-        return result;
+    const bool asXml = isXmlHead(row, format);
+    std::string question = headOf(subCommand, param, operation, asXml), answer;
+    if (!wanted) {
+        question += writeQuestion(row);
+    } else if (!writeBody(wanted, row, question)) {
+        return -2;
     }
-    CommandHead head;
-    if (!head.read(answer)) return -402;
-    if (head.commandId != answerCommand) return readRefusal(answer, command);
-    if (head.bodyLength != answer.size() - CommandHead::length) return -404;
-    answer.erase(0, CommandHead::length);
-    out = std::move(answer);
-    return 0;
+    const int result = getPart(subCommand, question, asXml, answer);
+    return result == 0 ? readBody(answer, row, out) : result;
+}
+
+int Exchange::setText(int subCommand, const ConfigureParam& param, std::string_view text) {
+    return setPart(subCommand, headOf(subCommand, param, Operator::set, false).append(text) + '\0');
+}
+
+int Exchange::getText(int subCommand, const ConfigureParam& param, std::string& answer, std::string_view question) {
+    const std::string asked = question.empty() ? writeQuestion(configureRow(subCommand)) : std::string(question) + '\0';
+    std::string read;
+    const int result = getPart(subCommand, headOf(subCommand, param, Operator::get, false) + asked, false, read);
+    if (result == 0) answer = read.substr(0, read.find('\0'));
+    return result;
 }
 
 int Exchange::askPartInto(int subCommand, const ConfigureParam& param, ConstRecordRef value, int answerCommand,
@@ -128,26 +119,59 @@ int Exchange::askPartInto(int subCommand, const ConfigureParam& param, ConstReco
     std::string body = headOf(subCommand, param, operation, row.hasXmlHead);
     if (!writeBody(value, row, body)) return -2;
     std::string answer;
-    const std::string command = buildCommand(configureCommandId, body, device_.deviceId, row.setVersion);
-    if (const int result = channel_.exchange(command, answer, timeoutMs_)) return result;
-    const int result = readAnswer(answer, answerCommand, configureCommandId, out);
-    return result == -501 ? readAnswer(answer, answerCommand, subCommand, out) : result;  // refusals name either number
+    if (const int result = talk(configureCommandId, body, answer, row.setVersion)) return result;
+    std::string_view rest;
+    const int result = readAnswer(answer, answerCommand, configureCommandId, row, rest);
+    return result == 0 ? readBody(rest, commandRow(answerCommand), out) : result;
 }
 
-int Exchange::sendFrom(int command, ConstRecordRef request) {
+int Exchange::sendFrom(int command, ConstRecordRef request, std::string_view behind) {
     std::string body;
-    if (request && !writeBody(request, commandRow(command), body)) return -2;
-    std::string answer;
-    if (const int result = channel_.exchange(buildCommand(command, body, device_.deviceId), answer, timeoutMs_)) return result;
-    return readResult(answer, command);
+    return writeRequest(request, commandRow(command), behind, body) ? sendBytes(command, body) : -2;
 }
 
-int Exchange::askInto(int command, ConstRecordRef request, int answerCommand, RecordRef out) {
-    std::string body;
-    if (request && !writeBody(request, commandRow(command), body)) return -2;
+int Exchange::sendBytes(int command, std::string_view body, std::uint8_t version) {
     std::string answer;
-    if (const int result = channel_.exchange(buildCommand(command, body, device_.deviceId), answer, timeoutMs_)) return result;
-    return readAnswer(answer, answerCommand, command, out);
+    if (const int result = talk(command, body, answer, version)) return result;
+    return readResult(answer, command, commandRow(command));
+}
+
+int Exchange::askInto(int command, ConstRecordRef request, std::string_view behind, std::uint8_t version,
+                      int answerCommand, RecordRef out) {
+    std::string body, answer;
+    if (!writeRequest(request, commandRow(command), behind, body)) return -2;
+    if (const int result = askBytes(command, body, answerCommand, answer, version)) return result;
+    return readBody(answer, commandRow(answerCommand), out);
+}
+
+int Exchange::askBytes(int command, std::string_view body, int answerCommand, std::string& out, std::uint8_t version) {
+    std::string answer;
+    if (const int result = talk(command, body, answer, version)) return result;
+    std::string_view read;
+    const int result = readAnswer(answer, answerCommand, command, commandRow(command), read);
+    if (result == 0) out = read;
+    return result;
+}
+
+int Exchange::askForPiecesInto(int command, ConstRecordRef request, int answerCommand, RecordRef out) {
+    const CommandRow& row = commandRow(command);
+    std::string body;
+    if (!writeBody(request, row, body)) return -2;
+    AnswerPieces pieces;
+    int result = 0;
+    const auto take = [&](const std::string& answer) {
+        std::string_view piece;
+        result = readAnswer(answer, answerCommand, command, row, piece);
+        if (result != 0) return NextStep{};
+        result = pieces.add(piece);
+        if (result != 0) return NextStep{.isBroken = true};
+        const ResponseCommand acknowledgement{.command = answerCommand};
+        return NextStep{pieces.isComplete(),
+                        buildCommand(ResponseCommand::commandId, acknowledgement.write(), device_.deviceId)};
+    };
+    const std::string question = buildCommand(command, body, device_.deviceId);
+    if (const int failure = channel_.exchange(question, take, timeoutMs_)) return failure;
+    return result == 0 ? readBody(pieces.join(), row, out) : result;  // in the question's form
 }
 
 }  // namespace vexcore

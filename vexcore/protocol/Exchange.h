@@ -6,50 +6,49 @@
 #include <vector>
 
 #include "vexcore/domain/RecordRef.h"
+#include "vexcore/protocol/CommandChannel.h"
+#include "vexcore/protocol/CommandTable.h"
 #include "vexcore/protocol/ConfigureHead.h"
 
 namespace vexcore {
-
-/// Carries commands to a device and its answers back; vexcore/session has the one for connections.
-class CommandChannel {
-public:
-    virtual ~CommandChannel() = default;
-
-    /// Sends a command and waits for its answer, both without the 24 bytes before them. 0 or an error code. An answer that
-    /// comes too late serves nobody.
-    virtual int exchange(const std::string& command, std::string& answer, int timeoutMs) = 0;
-};
 
 /// How a configure command's head travels: 1 as bytes, anything else as XML. Devices call it their kind.
 using HeadFormat = std::uint8_t;
 inline constexpr HeadFormat binaryHead = 1;
 inline constexpr HeadFormat xmlHead = 2;
+inline constexpr HeadFormat ownHead = 0;  ///< the one of the exchange
 
-/// The one way in which a device is asked and told something. Results are 0, an error code of ours, or the code by which the
-/// device refuses. What the caller passes for an answer is replaced only on success.
+/// The one way in which a device is asked and told something. Results are 0, an error code of ours, or the code by
+/// which the device refuses. What the caller passes for an answer is replaced only on success.
 class Exchange {
 public:
     /// The parameter's device fields go into every head.
-    Exchange(CommandChannel& channel, int timeoutMs, ConfigureParam device)
-        : channel_(channel), timeoutMs_(timeoutMs), device_(std::move(device)) {}
+    Exchange(CommandChannel& channel, int timeoutMs, ConfigureParam device, HeadFormat own = binaryHead)
+        : channel_(channel), timeoutMs_(timeoutMs), device_(std::move(device)), own_(own) {}
 
     // Parts of a device, by the number of command 401's sub-command.
 
     template <class Content>
     int get(int subCommand, const ConfigureParam& param, Content& out, HeadFormat format = binaryHead) {
-        Content read;
-        const int result = getInto(subCommand, param, refer(read), format);
-        if (result == 0) out = std::move(read);
-        return result;
+        return fill(out, [&](RecordRef read) { return getInto(subCommand, param, {}, Operator::get, read, format); });
     }
 
     /// The first of a list; an empty one leaves the record as it was.
     template <class Record>
     int getOne(int subCommand, const ConfigureParam& param, Record& out, HeadFormat format = binaryHead) {
         std::vector<Record> read;
-        const int result = getInto(subCommand, param, refer(read), format);
+        const int result = get(subCommand, param, read, format);
         if (result == 0 && !read.empty()) out = std::move(read.front());
         return result;
+    }
+
+    /// Asks with a record that says what is wanted.
+    template <class Wanted, class Content>
+    int select(int subCommand, const ConfigureParam& param, const Wanted& wanted, Content& out,
+               Operator operation = Operator::get) {
+        return fill(out, [&](RecordRef read) {
+            return getInto(subCommand, param, refer(wanted), operation, read, binaryHead);
+        });
     }
 
     template <class Content>
@@ -61,64 +60,107 @@ public:
     template <class Record>
     int setOne(int subCommand, const ConfigureParam& param, const Record& value, HeadFormat format = binaryHead,
                Operator operation = Operator::set) {
-        const std::vector<Record> values{value};
-        return setFrom(subCommand, param, refer(values), format, operation);
+        return set(subCommand, param, std::vector<Record>{value}, format, operation);
     }
+
+    // Parts that hold nothing but one value, by the accessor of their record.
+
+    template <class Record, class Held, class Value>
+    int getValue(int subCommand, const ConfigureParam& param, Held (Record::*getter)() const, Value& value) {
+        Record read;
+        const int result = get(subCommand, param, read);
+        if (result == 0) value = static_cast<Value>((read.*getter)());
+        return result;
+    }
+    template <class Record, class Held>
+    int setValue(int subCommand, const ConfigureParam& param, bool (Record::*setter)(Held), Held value) {
+        Record record;
+        (record.*setter)(value);
+        return set(subCommand, param, record);
+    }
+
+    // Parts as the text that stands for them.
+
+    int setText(int subCommand, const ConfigureParam& param, std::string_view text);
+    /// Without a question, the usual one is sent.
+    int getText(int subCommand, const ConfigureParam& param, std::string& answer, std::string_view question = {});
 
     /// Sends a part that a command of its own answers.
     template <class Request, class Content>
     int askPart(int subCommand, const ConfigureParam& param, const Request& value, int answerCommand, Content& out,
                 Operator operation = Operator::set) {
-        Content read;
-        const int result = askPartInto(subCommand, param, refer(value), answerCommand, refer(read), operation);
-        if (result == 0) out = std::move(read);
-        return result;
+        return fill(out, [&](RecordRef read) {
+            return askPartInto(subCommand, param, refer(value), answerCommand, read, operation);
+        });
     }
 
-    // Commands with a number of their own, with a body or without.
+    // Commands with a number of their own, with a body or without. `behind` follows the body as a text with a zero
+    // byte.
 
-    int send(int command) { return sendFrom(command, {}); }
+    int send(int command) { return sendBytes(command, {}); }
     template <class Content>
-    int send(int command, const Content& request) {
-        return sendFrom(command, refer(request));
+    int send(int command, const Content& request, std::string_view behind = {}) {
+        return sendFrom(command, refer(request), behind);
     }
 
     /// One that another command answers.
     template <class Content>
     int ask(int command, int answerCommand, Content& out) {
-        return askFor(command, {}, answerCommand, out);
+        return fill(out, [&](RecordRef read) { return askInto(command, {}, {}, 1, answerCommand, read); });
     }
     template <class Request, class Content>
-    int ask(int command, const Request& request, int answerCommand, Content& out) {
-        return askFor(command, refer(request), answerCommand, out);
+    int ask(int command, const Request& request, int answerCommand, Content& out, std::string_view behind = {},
+            std::uint8_t version = 1) {
+        return fill(out, [&](RecordRef read) {
+            return askInto(command, refer(request), behind, version, answerCommand, read);
+        });
+    }
+
+    /// One whose answer comes in numbered pieces.
+    template <class Request, class Content>
+    int askForPieces(int command, const Request& request, int answerCommand, Content& out) {
+        return fill(out,
+                    [&](RecordRef read) { return askForPiecesInto(command, refer(request), answerCommand, read); });
     }
 
     // The same with bodies that are no record.
 
     int sendBytes(int command, std::string_view body, std::uint8_t version = 1);
-    int askBytes(int command, std::string_view body, int answerCommand, std::string& out);
+    int askBytes(int command, std::string_view body, int answerCommand, std::string& out, std::uint8_t version = 1);
 
 private:
-    template <class Content>
-    int askFor(int command, ConstRecordRef request, int answerCommand, Content& out) {
+    template <class Content, class Ask>
+    int fill(Content& out, Ask ask) {
         Content read;
-        const int result = askInto(command, request, answerCommand, refer(read));
+        const int result = ask(refer(read));
         if (result == 0) out = std::move(read);
         return result;
     }
 
-    int getInto(int subCommand, const ConfigureParam& param, RecordRef out, HeadFormat format);
-    int setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, HeadFormat format, Operator operation);
+    int getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation, RecordRef out,
+                HeadFormat format);
+    int setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, HeadFormat format,
+                Operator operation);
     int askPartInto(int subCommand, const ConfigureParam& param, ConstRecordRef value, int answerCommand, RecordRef out,
                     Operator operation);
-    int sendFrom(int command, ConstRecordRef request);
-    int askInto(int command, ConstRecordRef request, int answerCommand, RecordRef out);
+    int sendFrom(int command, ConstRecordRef request, std::string_view behind);
+    int askInto(int command, ConstRecordRef request, std::string_view behind, std::uint8_t version, int answerCommand,
+                RecordRef out);
+    int askForPiecesInto(int command, ConstRecordRef request, int answerCommand, RecordRef out);
 
+    bool isXmlHead(const CommandRow& row, HeadFormat format) const {
+        return row.hasXmlHead || (format == ownHead ? own_ : format) != binaryHead;
+    }
     std::string headOf(int subCommand, const ConfigureParam& param, Operator operation, bool asXml) const;
+    int setPart(int subCommand, std::string_view headAndBody);
+    int getPart(int subCommand, std::string_view headAndBody, bool asXml, std::string& body);
+    /// Sends a command and takes its one answer.
+    int talk(int command, std::string_view body, std::string& answer, std::uint8_t version = 1);
 
     CommandChannel& channel_;
     const int timeoutMs_;
     const ConfigureParam device_;
+    const HeadFormat own_;
 };
 
 }  // namespace vexcore

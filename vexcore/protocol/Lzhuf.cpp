@@ -15,8 +15,8 @@ constexpr std::size_t lengthBytes = 4;
 /// A byte, or 256 and up for the length of a match.
 constexpr int symbols = 256 - shortestMatch + 1 + longestMatch;
 
-/// The Huffman tree that both sides change alike after each symbol. Its nodes are sorted by how often they occurred; the two
-/// children of a node lie side by side, and a leaf has a number from `nodes` up.
+/// The Huffman tree that both sides change alike after each symbol. Its nodes are sorted by how often they occurred;
+/// the two children of a node lie side by side, and a leaf has a number from `nodes` up.
 class Tree {
 public:
     Tree() {

@@ -22,10 +22,11 @@ constexpr int overTls = 1;
 constexpr std::uint32_t unnumbered = 1;
 constexpr std::uint32_t firstSequence = 1000;
 
-/// Whether an answer is one to this question, and not one to an earlier question or of another device.
-bool belongsTo(std::uint32_t question, const UdpCommandHead& answer, std::string_view command,
+/// Whether an answer is one to what was sent from `first` to `last`, and not one to an earlier question or of another
+/// device.
+bool belongsTo(std::uint32_t first, std::uint32_t last, const UdpCommandHead& answer, std::string_view command,
                std::string_view deviceId) {
-    if (answer.ack != question && answer.ack != unnumbered) return false;
+    if (answer.ack - first > last - first && answer.ack != unnumbered) return false;
     CommandHead head;
     return deviceId.empty() || !head.read(command) || head.deviceId.empty() || head.deviceId == deviceId;
 }
@@ -52,6 +53,12 @@ void DeviceConnection::close(const std::string& lastCommand) {
         sendFrame(lastCommand);
     }
     close();
+}
+
+std::string DeviceConnection::getLocalIp() {
+    const std::lock_guard guard(transferMutex_);
+    const auto address = transfer_ ? transfer_->getSocket().getLocalAddress() : std::nullopt;
+    return address ? address->address : std::string();
 }
 
 /// After a failure. A closed connection has one reason, whatever it looked like.
@@ -86,8 +93,13 @@ int DeviceConnection::connect() {
 
 int DeviceConnection::askForMode() {
     std::string answer;
-    if (const int result = sendAndReceive(buildCommand(modeQuery, {}, device_.getDeviceID()), answer, sendMs))
+    const auto take = [&answer](std::string received) {
+        answer = std::move(received);
+        return NextStep{};
+    };
+    if (const int result = sendAndReceive(buildCommand(modeQuery, {}, device_.getDeviceID()), take, sendMs)) {
         return result;
+    }
     CommandHead head;
     if (!head.read(answer)) return -402;
     if (head.commandId != modeAnswer) {
@@ -117,10 +129,10 @@ int DeviceConnection::prepare() {
     return isUsable_ && isClean() ? 0 : connect();
 }
 
-int DeviceConnection::exchange(const std::string& command, std::string& answer, int timeoutMs) {
+int DeviceConnection::exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) {
     const std::lock_guard turn(turn_);
     if (const int result = prepare()) return result;
-    const int result = sendAndReceive(command, answer, timeoutMs);
+    const int result = sendAndReceive(command, take, timeoutMs);
     return result == 0 ? 0 : giveUp(result);
 }
 
@@ -217,17 +229,26 @@ bool DeviceConnection::setSendBuffer(int bytes) {
     return transfer_ && transfer_->getSocket().setSendBufferSize(bytes);
 }
 
-int DeviceConnection::sendAndReceive(std::string_view command, std::string& answer, int timeoutMs) {
-    if (const int result = sendFrame(command)) return result;
-    const quenor::PollDeadline deadline(timeoutMs);
-    UdpCommandHead head;
-    while (true) {
-        if (const int result = receive(head, answer, deadline.left())) return result;
-        if (belongsTo(sequence_, head, answer, device_.getDeviceID())) break;
-        if (deadline.left() == 0) return -213;  // wrong answers may come faster than they are read
+int DeviceConnection::sendAndReceive(const std::string& command, const AnswerTaker& take, int timeoutMs) {
+    const std::uint32_t first = sequence_ + 1;
+    for (NextStep step{false, command};;) {
+        if (!step.command.empty()) {
+            if (const int result = sendFrame(step.command)) return result;
+        }
+        if (step.isBroken) isUsable_ = false;
+        if (step.isLast) return 0;
+
+        const quenor::PollDeadline deadline(timeoutMs);
+        UdpCommandHead head;
+        std::string answer;
+        while (true) {
+            if (const int result = receive(head, answer, deadline.left())) return result;
+            if (belongsTo(first, sequence_, head, answer, device_.getDeviceID())) break;
+            if (deadline.left() == 0) return -213;  // wrong answers may come faster than they are read
+        }
+        answeredWord_ = head.channelId;
+        step = take(std::move(answer));
     }
-    answeredWord_ = head.channelId;
-    return 0;
 }
 
 int DeviceConnection::receive(UdpCommandHead& head, std::string& command, int timeoutMs) {

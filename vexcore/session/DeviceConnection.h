@@ -10,7 +10,7 @@
 
 #include "base/net/StreamTransfer.h"
 #include "base/net/TlsRemainder.h"
-#include "vexcore/protocol/Exchange.h"
+#include "vexcore/protocol/CommandChannel.h"
 #include "vexcore/session/SecuritySession.h"
 
 namespace vexcore {
@@ -31,7 +31,7 @@ public:
 
     /// Connects and asks how the device wants to be talked to; over TLS, if it says so.
     int open(int timeoutMs = connectMs);
-    int exchange(const std::string& command, std::string& answer, int timeoutMs) override;
+    int exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) override;
     /// Ends what other threads wait for, at once and for good. Later exchanges give -503.
     void close();
     /// The same after a last command, which the device hears only if nobody waits for it.
@@ -63,6 +63,9 @@ public:
     bool setReceiveBuffer(int bytes);
     bool setSendBuffer(int bytes);
 
+    /// Of this computer; empty while there is no connection.
+    std::string getLocalIp();
+
     /// The word in the head of the last answer.
     std::uint16_t getAnsweredWord() const { return answeredWord_; }
 
@@ -71,7 +74,7 @@ private:
     int prepare();
     int askForMode();
     int sendFrame(std::string_view command, std::string_view behind = {});
-    int sendAndReceive(std::string_view command, std::string& answer, int timeoutMs);
+    int sendAndReceive(const std::string& command, const AnswerTaker& take, int timeoutMs);
     int receive(UdpCommandHead& head, std::string& command, int timeoutMs);
     bool isClean();
 

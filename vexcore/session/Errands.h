@@ -10,8 +10,8 @@
 
 namespace vexcore {
 
-/// Short tasks side by side, each on a thread of its own, so that a device that doesn't answer delays no other. A task must
-/// end by itself or on a sign from whoever started it.
+/// Short tasks side by side, each on a thread of its own, so that a device that doesn't answer delays no other. A task
+/// must end by itself or on a sign from whoever started it.
 class Errands {
 public:
     ~Errands() { join(); }

@@ -15,7 +15,7 @@ constexpr int defaultTimeoutMs = 5000;
 
 /// Stands in for the connection that an object doesn't have.
 class ClosedChannel : public CommandChannel {
-    int exchange(const std::string&, std::string&, int) override { return -503; }
+    int exchange(const std::string&, const AnswerTaker&, int) override { return -503; }
 };
 
 }  // namespace
@@ -25,6 +25,7 @@ struct RemoteObject::State {
     DeviceInfoEx device;
     int timeoutMs = defaultTimeoutMs;
     int protocol = 2;
+    std::uint8_t kind = 1;
 
     bool isOpening = false;
     std::atomic<bool> isCancelled{false};
@@ -47,6 +48,7 @@ RemoteObject& RemoteObject::operator=(const RemoteObject& other) {
     state_->device = other.state_->device;
     state_->timeoutMs = other.state_->timeoutMs;
     state_->protocol = other.state_->protocol;
+    state_->kind = other.state_->kind;
     state_->connection = other.state_->connection;
     return *this;
 }
@@ -132,13 +134,28 @@ void RemoteObject::setTransferProtocol(int protocol) {
     state_->protocol = protocol;
 }
 
+void RemoteObject::setKind(std::uint8_t kind) {
+    const std::lock_guard guard(state_->mutex);
+    state_->kind = kind;
+}
+
 DeviceCall RemoteObject::device() const {
     static const auto& closed = *new std::shared_ptr<CommandChannel>(new ClosedChannel);  // for the very end too
     const std::lock_guard guard(state_->mutex);
     ConfigureParam device;
     device.deviceId = state_->device.getDeviceID();
     device.deviceType = state_->device.getDeviceType();
-    return {state_->connection ? state_->connection : closed, state_->timeoutMs, device};
+    return {state_->connection ? state_->connection : closed, state_->timeoutMs, device, state_->kind};
+}
+
+DeviceCall RemoteObject::anybodysCall() const {
+    const std::lock_guard guard(state_->mutex);
+    return {std::make_shared<DeviceConnection>(state_->device), state_->timeoutMs, {}, state_->kind};
+}
+
+std::string RemoteObject::getLocalIp() const {
+    const std::lock_guard guard(state_->mutex);
+    return state_->connection ? state_->connection->getLocalIp() : std::string();
 }
 
 std::shared_ptr<DeviceConnection> RemoteObject::connection() const {

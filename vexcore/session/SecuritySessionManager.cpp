@@ -8,6 +8,7 @@
 #include "platform/Clock.h"
 #include "vexcore/messages/LoginParam.h"
 #include "vexcore/messages/SessionNumber.h"
+#include "vexcore/protocol/Exchange.h"
 #include "vexcore/session/DeviceConnection.h"
 
 namespace vexcore {
@@ -28,7 +29,6 @@ constexpr auto busyPause = 300ms;
 constexpr auto busyLimit = 5s;
 
 constexpr auto goodbyeLimit = 900ms;
-constexpr std::int64_t quietLimit = 30'000'000;  // microseconds
 constexpr int mostFailures = 5;
 
 /// Compared exactly, since passwords that differ in a letter's case are different; the address alone may.
@@ -62,7 +62,7 @@ SecuritySessionManager* SecuritySessionManager::getInstance() {
 }
 
 SecuritySessionManager::SecuritySessionManager()
-    : keepAliveThread_({&SecuritySessionManager::keepAlive, this}, "SessionKeepAliveThread") {
+    : keepAliveThread_([this] { return keepAlive(); }, "SessionKeepAliveThread") {
     keepAliveThread_.setIdleTurns(10);
 }
 
@@ -197,11 +197,11 @@ void SecuritySessionManager::release(const std::shared_ptr<SecuritySession>& ses
     if (!session->isDoubtful()) changed_.wait_for(lock, goodbyeLimit, [&] { return isEnding_ || *isDone; });
 }
 
-int SecuritySessionManager::keepAlive() {
+int SecuritySessionManager::keepAlive(std::int64_t quietTime) {
     const std::lock_guard guard(mutex_);
     const std::int64_t now = quenor::Clock::steady();
     for (const EntryPointer& entry : entries_) {
-        if (entry->state != State::in || entry->isAsked || now - entry->lastActive <= quietLimit) continue;
+        if (entry->state != State::in || entry->isAsked || now - entry->lastActive < quietTime) continue;
         entry->isAsked = errands_.start("KeepAlive", [this, entry] { tellAlive(entry); });
     }
     return 0;

@@ -37,9 +37,13 @@ public:
     void release(const std::shared_ptr<SecuritySession>& session, const std::string& lastCommand);
 
     /// What its thread does every few seconds: tells the devices that have heard nothing for half a minute. Gives 0.
-    int keepAlive();
+    int keepAlive() { return keepAlive(quietLimit); }
+    /// The same for those that have heard nothing for so many microseconds.
+    int keepAlive(std::int64_t quietTime);
 
 private:
+    static constexpr std::int64_t quietLimit = 30'000'000;  // microseconds
+
     struct End;
     enum class State { out, entering, in, leaving };
     struct Entry {

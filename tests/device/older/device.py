@@ -11,7 +11,7 @@ from dataclasses import dataclass
 from xml.etree import ElementTree
 
 from older import files, layout, lists, live, records, serial, sessions, sound, users
-from older.heard import Heard
+from older.heard import Heard, write_body
 from older.settings import READ, Refused, Settings
 from older.wire import (BAD_BODY, BAD_HEAD, RESPONSE, SETTINGS, UNKNOWN_COMMAND, Command, Malformed, Setting,
                         read_command, read_setting)
@@ -135,6 +135,23 @@ class Device:
             raise ValueError(f'there is no "{name}"')
         record = self.settings.get(int(name[4:])) if name.startswith('401/') else self.records[name]
         return '' if record is None else ElementTree.tostring(record, 'unicode')
+
+
+    def write_example(self, name):
+        """A body with the values in bodies.txt, in hex."""
+        return self.bodies[name].pack(copy.deepcopy(self.bodies[name].example)).hex()
+
+    def compare_told(self, words):
+        """Nothing, or how a body in hex differs from what the device tells."""
+        name, _, content = words.partition(' ')
+        body = self.bodies[name]
+        expected = self.settings.get(int(name[4:])) if '401/' in name else self.records[name]
+        behind = expected.get('Behind', '').encode() + bytes(body.count_zeros() - 1) if 'Behind' in expected.attrib else b''
+        try:
+            told = write_body(body.unpack(bytes.fromhex(content) + behind))
+        except Malformed as fault:
+            return str(fault)
+        return '' if told == write_body(expected) else f'{told} instead of {write_body(expected)}'
 
 
 def use_setting(device, request):

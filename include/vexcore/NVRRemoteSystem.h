@@ -1,0 +1,37 @@
+#pragma once
+
+#include "vexcore/RemoteAlarmlinksConfigure.h"
+#include "vexcore/RemoteDeviceCtrl.h"
+#include "vexcore/RemoteHardwareConfigure.h"
+#include "vexcore/RemoteLogManager.h"
+#include "vexcore/RemoteRecordConfigure.h"
+#include "vexcore/RemoteRecordFileManager.h"
+
+namespace vexcore {
+
+/// The same as RemoteSystem for a recorder, whose commands have another form.
+class VEXCORE_API NVRRemoteSystem : public RemoteDeviceCtrl,
+                                    public RemoteHardwareConfigure,
+                                    public RemoteLogManager,
+                                    public RemoteRecordFileManager,
+                                    public RemoteRecordConfigure,
+                                    public RemoteAlarmlinksConfigure {
+public:
+    NVRRemoteSystem();
+    explicit NVRRemoteSystem(const DeviceInfo& device);
+    explicit NVRRemoteSystem(const DeviceInfoEx& device);
+    NVRRemoteSystem(const NVRRemoteSystem&) = delete;
+    NVRRemoteSystem& operator=(const NVRRemoteSystem&) = delete;
+
+    void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }
+    void setDeviceInfo(const DeviceInfoEx& device) { setDeivceInfo(device); }
+    void setTransferProtocol(int protocol);
+    /// At least 5000 ms.
+    void setTimeout(int milliseconds);
+
+    static int getSystemInfo(const InetAddr& address, DeviceSummaryInfo& info, int transferProtocol);
+    using RemoteHardwareConfigure::formatDiskEx;
+    int formatDiskEx(const char* name) { return formatDiskEx(name, 4); }
+};
+
+}  // namespace vexcore

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "vexcore/RemoteObject.h"
+
+namespace vexcore {
+
+class RecordFileEx;
+class RecordInfo;
+class RecordQueryCondition;
+class RecordQueryResult;
+class RecordSummaryInfo;
+class TimeStruct;
+
+/// Finds, locks and deletes the recordings on a device.
+class VEXCORE_API RemoteRecordFileManager : public virtual RemoteObject {
+public:
+    RemoteRecordFileManager() = default;
+    explicit RemoteRecordFileManager(const DeviceInfo& device) : RemoteObject(device) {}
+    explicit RemoteRecordFileManager(const DeviceInfoEx& device) : RemoteObject(device) {}
+
+    int queryRecord(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);
+    int queryRecordV2(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);
+    /// Adds the days with such recordings.
+    int getMatchRecordDateList(const RecordInfo& wanted, std::vector<TimeStruct>& days);
+    int getMatchRecordDateList(const std::vector<RecordInfo>& wanted, std::vector<TimeStruct>& days);
+    int getRecordSummaryInfo(int camera, RecordSummaryInfo& info);
+    /// Locked recordings aren't overwritten. The record's lock flag says whether to lock or to unlock.
+    int LockRecord(const RecordInfo& record);
+    /// Names have at most 512 bytes; a longer one gives -10 and deletes nothing.
+    int deleteRecordFile(const char* name);
+
+    // What the device has put on an FTP server.
+    int queryFtpRecord(const RecordQueryCondition& wanted, std::vector<RecordFileEx>& files);
+    int deleteFtpRecordFile(const std::vector<std::string>& names);
+};
+
+}  // namespace vexcore

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "vexcore/RemoteObject.h"
+
+namespace vexcore {
+
+class ManualSnapshotParameter;
+class SnapshotFile;
+class SnapshotQueryCondition;
+class SnapshotStatus;
+
+/// Finds and deletes the pictures that a device has stored.
+class VEXCORE_API RemoteSnapshotFileManager : public virtual RemoteObject {
+public:
+    RemoteSnapshotFileManager() = default;
+    explicit RemoteSnapshotFileManager(const DeviceInfo& device) : RemoteObject(device) {}
+    explicit RemoteSnapshotFileManager(const DeviceInfoEx& device) : RemoteObject(device) {}
+
+    int querySnapshot(const SnapshotQueryCondition& wanted, std::vector<SnapshotFile>& files);
+    int deleteSnapshot(const SnapshotQueryCondition& wanted);
+    int deleteSnapshotFile(const std::string& name);
+    int deleteSnapshotFileList(const std::vector<std::string>& names);
+    int getSnapshotStatus(std::vector<SnapshotStatus>& status);
+    int startManualSnapshot(const ManualSnapshotParameter& param);
+    int stopManualSnapshot(int camera);
+};
+
+}  // namespace vexcore

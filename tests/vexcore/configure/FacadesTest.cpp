@@ -1,0 +1,121 @@
+#include <gtest/gtest.h>
+
+#include <type_traits>
+
+#include "tests/vexcore/configure/OperationWalk.h"
+#include "vexcore/DeviceSecurityParam.h"
+#include "vexcore/DeviceSummaryInfo.h"
+#include "vexcore/DiskAlarmParamV2.h"
+#include "vexcore/IPFilterParam.h"
+#include "vexcore/NTPParam.h"
+#include "vexcore/NVRRemoteSystem.h"
+#include "vexcore/NetworkAlarmParam.h"
+#include "vexcore/RecordInfo.h"
+#include "vexcore/RemoteDeviceConfigure.h"
+#include "vexcore/RemoteDeviceMcuInfo.h"
+#include "vexcore/RemoteProtocolConfig.h"
+#include "vexcore/RemoteSecurity.h"
+#include "vexcore/RemoteSystem.h"
+#include "vexcore/RemoteUserDefineParamConfigure.h"
+#include "vexcore/RemoteYRBProtocolConfigure.h"
+
+namespace vexcore {
+namespace {
+
+template <class... Classes>
+constexpr bool canAllBeCopied = (std::is_copy_constructible_v<Classes> && ...) &&
+                                (std::is_copy_assignable_v<Classes> && ...);
+template <class... Classes>
+constexpr bool canNoneBeCopied =
+    !(std::is_copy_constructible_v<Classes> || ...) && !(std::is_copy_assignable_v<Classes> || ...);
+
+static_assert(canAllBeCopied<RemoteDeviceCtrl, RemoteHardwareConfigure, RemoteLogManager, RemoteRecordConfigure,
+                             RemoteAlarmlinksConfigure, RemoteSnapshotConfigure, RemoteSnapshotTriggerConfigure,
+                             RemoteBlindAreaConfigure, RemoteRecordFileManager, RemoteSnapshotFileManager,
+                             RemoteDeviceConfigure, RemoteYRBProtocolConfigure>);
+static_assert(canNoneBeCopied<RemoteSystem, NVRRemoteSystem, RemoteProtocolConfig, RemoteDeviceMcuInfo, RemoteSecurity,
+                              RemoteUserDefineParamConfigure>);
+
+/// A row of requests behind each of which stands a call of a facade.
+class Facades : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_EQ(system_.open(), 0);
+        walk_.expect("");
+    }
+    OperationWalk walk_;
+    RemoteSystem system_{walk_.getAccount()};
+};
+
+TEST_F(Facades, GiveCalendarTimesAsSeconds) {
+    EXPECT_EQ(system_.setDeviceTime(2024, 2, 29, 23, 59, 58), 0);
+    std::uint16_t year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+    EXPECT_EQ(system_.getDeviceTime(year, month, day, hour, minute, second), 0);
+    walk_.expect("401/27 1 <DeviceTime High=\"0\" Low=\"1709251198\"/> + 401/27 2");
+    EXPECT_EQ(std::tuple(year, month, day, hour, minute, second), std::tuple(2024, 2, 29, 23, 59, 58));
+}
+
+TEST_F(Facades, RefuseWhatNoDeviceTakes) {
+    DiskAlarmParamV2 disk;
+    NetworkAlarmParam network;
+    for (const int interval : {9, 86'401}) {
+        disk.setInterval(interval);
+        network.setInterval(interval);
+        EXPECT_EQ(system_.setDiskAlarmParamV2(disk), -8);
+        EXPECT_EQ(system_.setNetworkAlarmParam(network), -8);
+    }
+    IPFilterParam filter;
+    filter.setFilterType(3);
+    EXPECT_EQ(system_.setIPFilterParam(filter), -8);
+    EXPECT_EQ(system_.setDeviceSecurityParam(DeviceSecurityParam()), -8);
+    walk_.expect("");
+    for (const int interval : {10, 86'400}) {
+        disk.setInterval(interval);
+        EXPECT_EQ(system_.setDiskAlarmParamV2(disk), 0);
+    }
+}
+
+TEST_F(Facades, LockAndUnlock) {
+    RecordInfo record;
+    record.setCameraId(1);
+    EXPECT_EQ(system_.lockRecord(record), 0);
+    EXPECT_EQ(system_.unlockRecord(record), 0);
+    walk_.expect(
+        "737 <RecordInfoList><RecordInfo LockFile=\"true\"/></RecordInfoList> + "
+        "737 <RecordInfoList><RecordInfo LockFile=\"false\"/></RecordInfoList>");
+}
+
+TEST_F(Facades, SpeakToRecordersInTheirForm) {
+    NVRRemoteSystem recorder(walk_.getAccount());
+    ASSERT_EQ(recorder.open(), 0);
+    NTPParam ntp;
+    EXPECT_EQ(system_.getNTPParam(1, ntp), 0);
+    EXPECT_EQ(recorder.getNTPParam(1, ntp), 0);
+    EXPECT_EQ(system_.formatDiskEx("SDCard"), 0);
+    EXPECT_EQ(recorder.formatDiskEx("SDCard"), 0);
+    walk_.expect(
+        "401/14 2 IPProtoVer=1 + 401/14 2 xml IPProtoVer=1 + 609 <DiskFormatCommand DiskFileSystemType=\"1\"/> + "
+        "609 <DiskFormatCommand DiskFileSystemType=\"4\"/>");
+}
+
+TEST_F(Facades, OpenAgainAfterClosing) {
+    EXPECT_EQ(system_.open(), -505);
+    system_.close();
+    NTPParam ntp;
+    EXPECT_EQ(system_.getNTPParam(1, ntp), -503);
+    DeviceSummaryInfo info;
+    EXPECT_EQ(system_.getSystemInfo(info), 0);  // anybody may ask
+    EXPECT_STREQ(info.getDeviceId(), "SIM-0001");
+    EXPECT_EQ(system_.open(), 0);
+    EXPECT_EQ(system_.getNTPParam(1, ntp), 0);
+}
+
+TEST_F(Facades, AskOlderDevicesInTheOlderWay) {
+    walk_.tell("401/106 result=-401");
+    DeviceSummaryInfo info;
+    EXPECT_EQ(system_.getSystemInfo(info), 0);
+    EXPECT_STREQ(info.getDeviceId(), "SIM-0001");
+}
+
+}  // namespace
+}  // namespace vexcore

@@ -1,0 +1,80 @@
+"""Turns tests/vexcore/operations.txt into C++: a test for each class, which walks its operations.
+
+operations.py OUTPUT-FOLDER FOLDER-OF-PUBLIC-HEADERS
+
+Prints the source files as a CMake list.
+"""
+import pathlib
+import re
+import sys
+
+TABLE = pathlib.Path(__file__).parent.parent / 'operations.txt'
+
+TEST = '''// Produced from tests/vexcore/operations.txt.
+#include "tests/vexcore/configure/OperationWalk.h"
+{includes}
+
+namespace vexcore {{
+
+TEST(Operations, {name}) {{
+    OperationWalk walk;
+    {name} object(walk.getAccount());
+    ASSERT_EQ(open(object), 0);
+    [[maybe_unused]] const Example& example = walk.example;
+    [[maybe_unused]] const Sample& record = walk.record;
+    [[maybe_unused]] Filled& out = walk.out;
+    [[maybe_unused]] const std::uint8_t& kind = walk.kind;
+{rows}
+}}
+
+}}  // namespace vexcore
+'''
+
+
+def read_table():
+    """The rows of each class: operation, request and answer."""
+    classes, rows = {}, None
+    for line in TABLE.read_text(encoding='utf-8').splitlines():
+        if line.startswith('    '):
+            operation, request, *answer = re.split(r'  +| -> ', line.strip())
+            rows.append((operation, request, answer[0] if answer else ''))
+        elif line and line[0] != '#':
+            rows = classes.setdefault(line, [])
+    return classes
+
+
+def write_call(operation, answer):
+    """What the operation fills comes last, but before the kind."""
+    if not answer or re.search(r'\bout\b', operation):
+        return operation
+    name, arguments = operation[:-1].split('(', 1)
+    values = [value for value in arguments.split(', ') if value]
+    values.insert(len(values) - (values[-1:] == ['kind']), 'out')
+    return f'{name}({", ".join(values)})'
+
+
+def write_row(operation, request, answer):
+    return f'    walk.row(R"({operation})", R"({request})", R"({answer})", [&] {{ return object.{write_call(operation, answer)}; }});'
+
+
+def main(folder, headers):
+    folder, headers = pathlib.Path(folder), pathlib.Path(headers)
+    folder.mkdir(parents=True, exist_ok=True)
+    files = []
+    for name, rows in read_table().items():
+        header = headers / f'{name}.h'
+        if not header.exists():
+            continue
+        declared = header.read_text(encoding='utf-8')
+        rows = [row for row in rows if re.search(rf'\b{row[0].split("(")[0]}\(', declared)]
+        used = {name, *re.findall(r'^class (\w+);', declared, re.M)}
+        includes = '\n'.join(f'#include "vexcore/{each}.h"' for each in sorted(used))
+        text = TEST.format(name=name, includes=includes, rows='\n'.join(write_row(*row) for row in rows))
+        files.append(folder / f'{name}Operations.cpp')
+        if not files[-1].exists() or files[-1].read_text(encoding='utf-8') != text:
+            files[-1].write_text(text, encoding='utf-8')
+    print(';'.join(map(str, files)))
+
+
+if __name__ == '__main__':
+    main(*sys.argv[1:])

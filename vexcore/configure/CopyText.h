@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+namespace vexcore {
+
+/// Hands a text out into an application's memory, with a zero byte behind it. -10 when it doesn't fit, with nothing
+/// changed.
+inline int copyText(std::string_view text, char* to, int size, int& length) {
+    if (size <= 0 || text.size() >= static_cast<std::size_t>(size)) return -10;
+    length = static_cast<int>(text.copy(to, text.size()));
+    to[length] = '\0';
+    return 0;
+}
+
+}  // namespace vexcore

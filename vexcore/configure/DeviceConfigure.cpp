@@ -1,0 +1,32 @@
+#include "base/text/Numbers.h"
+#include "base/xml/XmlDocument.h"
+#include "vexcore/RemoteDeviceConfigure.h"
+#include "vexcore/session/DeviceCall.h"
+
+namespace vexcore {
+namespace {
+
+/// The sub-command that a document names, or an error code.
+int findSubCommand(const std::string& text) {
+    if (text.empty()) return -4;
+    quenor::XmlDocument document;
+    if (!document.parse(text) || document.root().name() != "DeviceConfigure") return -8;
+    const quenor::XmlElement command = document.root().child("CommandID");
+    if (!command || command.attribute("PrimaryCommandID").value() != std::to_string(configureCommandId)) return -8;
+    const int number = quenor::leadingInt(command.attribute("SubCommandID").value());
+    return number > 0 && number <= 0xFFFF ? number : -8;
+}
+
+}  // namespace
+
+int RemoteDeviceConfigure::setDeviceConfigure(const std::string& document) {
+    const int subCommand = findSubCommand(document);
+    return subCommand < 0 ? subCommand : device().setText(subCommand, {}, document);
+}
+
+int RemoteDeviceConfigure::getDeviceConfigure(const std::string& question, std::string& answer) {
+    const int subCommand = findSubCommand(question);
+    return subCommand < 0 ? subCommand : device().getText(subCommand, {}, answer, question);
+}
+
+}  // namespace vexcore

@@ -1,0 +1,24 @@
+#include <algorithm>
+#include <string_view>
+
+#include "vexcore/PrivilegeUser.h"
+#include "vexcore/RemotePrivilegeManager.h"
+#include "vexcore/session/DeviceCall.h"
+
+namespace vexcore {
+
+int RemotePrivilegeManager::getPrivilegeUserList(std::vector<PrivilegeUser>& users) {
+    return device().get(52, {}, users);
+}
+
+int RemotePrivilegeManager::getPassword(const char* userName, std::string& password) {
+    if (!userName) return -4;
+    std::vector<PrivilegeUser> users;
+    if (const int result = getPrivilegeUserList(users)) return result;
+    const auto found = std::ranges::find(users, std::string_view(userName), &PrivilegeUser::getUserName);
+    if (found == users.end()) return -16;
+    password = found->getPassword();
+    return 0;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,38 @@
+#include "vexcore/configure/RemoteXmlFile.h"
+
+namespace vexcore {
+
+int RemoteXmlFile::open(const char* name, OpenMode mode) {
+    if (!name) return -4;
+    if (const int result = file_.open(name)) return result;
+    tree_ = {};
+    mode_ = mode;
+    if (mode == toReplace) return 0;
+    std::string text;
+    int result = file_.read(text);
+    if (result == 0 && !quenor::xmlStringToNode(text, tree_)) result = -502;
+    if (result != 0) {
+        mode_ = toRead;
+        file_.close();
+    }
+    return result;
+}
+
+int RemoteXmlFile::close() {
+    if (mode_ != toRead && !tree_.isNull()) {
+        std::string text;
+        if (!quenor::xmlNodeToString(tree_, text)) return -2;
+        if (const int result = file_.write(text)) return result;
+    }
+    mode_ = toRead;
+    file_.close();
+    return 0;
+}
+
+bool RemoteXmlFile::getConfigNode(quenor::SafePointer<quenor::DomainXmlNode>& node) const {
+    if (tree_.isNull()) return false;
+    node = tree_;
+    return true;
+}
+
+}  // namespace vexcore

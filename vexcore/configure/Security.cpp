@@ -1,0 +1,96 @@
+#include "base/xml/XmlDocument.h"
+#include "vexcore/Privilege.h"
+#include "vexcore/PrivilegeGroup.h"
+#include "vexcore/PrivilegeUser.h"
+#include "vexcore/RemoteSecurity.h"
+#include "vexcore/SystemUserParam.h"
+#include "vexcore/domain/RecordXml.h"
+#include "vexcore/messages/ChangePassword.h"
+#include "vexcore/session/DeviceCall.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int securityCommand = 1020;
+
+/// What the command is about, and by which number the device is told what to do with it.
+enum class Subject { systemUser = 1, users = 2, groups = 3, privileges = 4, password = 5 };
+
+/// Two texts, each with a zero byte: the head and the record.
+template <class Content>
+std::string writeOrder(Subject subject, int operation, const Content& content) {
+    quenor::XmlTextWriter head(quenor::XmlTextWriter::Texts::asTheyAre);
+    head.open("SecurityCommand");
+    head.attribute("SubCommandID", std::to_string(static_cast<int>(subject)));
+    head.attribute("OperatorType", std::to_string(operation));
+    head.close();
+    return head.text() + '\0' + createXmlString(content) + '\0';
+}
+
+template <class Content>
+int tell(DeviceCall device, Subject subject, int operation, const Content& content) {
+    return device.sendBytes(securityCommand, writeOrder(subject, operation, content));
+}
+
+template <class Wanted, class Content>
+int ask(DeviceCall device, Subject subject, int operation, const Wanted& wanted, Content& out) {
+    std::string answer;
+    const int result =
+        device.askBytes(securityCommand, writeOrder(subject, operation, wanted), securityCommand, answer);
+    if (result != 0) return result;
+    const std::size_t end = answer.find('\0');
+    quenor::XmlDocument head;
+    if (end == std::string::npos || !head.parse(answer.substr(0, end))) return -404;
+    const std::string answered = head.root().attribute("SubCommandID").value();
+    if (answered != std::to_string(static_cast<int>(subject))) return -401;
+    const std::string body = answer.substr(end + 1);
+    return parseXmlString(body.substr(0, body.find('\0')), out) ? 0 : -404;
+}
+
+/// Of a list that holds one.
+template <class Record>
+int askOne(DeviceCall device, Subject subject, int operation, Record& out) {
+    std::vector<Record> found;
+    const int result = ask(std::move(device), subject, operation, std::vector<Record>(), found);
+    if (result == 0 && !found.empty()) out = found.front();
+    return result;
+}
+
+}  // namespace
+
+// clang-format off
+
+int RemoteSecurity::addUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 1, std::vector{in}); }
+int RemoteSecurity::deleteUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 2, std::vector{in}); }
+int RemoteSecurity::updateUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 3, std::vector{in}); }
+int RemoteSecurity::getAllUsers(std::vector<PrivilegeUser>& out) { return ask(device(), Subject::users, 4, std::vector<PrivilegeUser>(), out); }
+int RemoteSecurity::lockUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 5, std::vector{in}); }
+int RemoteSecurity::unlockUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 6, std::vector{in}); }
+int RemoteSecurity::getSelfPrivilegeUser(PrivilegeUser& out) { return askOne(device(), Subject::users, 7, out); }
+
+int RemoteSecurity::addGroup(const PrivilegeGroup& in) { return tell(device(), Subject::groups, 1, std::vector{in}); }
+int RemoteSecurity::deleteGroup(const PrivilegeGroup& in) { return tell(device(), Subject::groups, 2, std::vector{in}); }
+int RemoteSecurity::updateGroup(const PrivilegeGroup& in) { return tell(device(), Subject::groups, 3, std::vector{in}); }
+int RemoteSecurity::getAllGroups(std::vector<PrivilegeGroup>& out) { return ask(device(), Subject::groups, 4, std::vector<PrivilegeGroup>(), out); }
+int RemoteSecurity::getSelfPrivilegeGroup(PrivilegeGroup& out) { return askOne(device(), Subject::groups, 5, out); }
+
+int RemoteSecurity::setGroupPrivileges(const Privilege& in) { return tell(device(), Subject::privileges, 1, in); }
+int RemoteSecurity::setSystemUserNewPassword(const SystemUserParam& in) { return tell(device(), Subject::systemUser, 0, in); }
+
+// clang-format on
+
+int RemoteSecurity::getGroupPrivileges(int groupId, Privilege& privilege) {
+    Privilege wanted;
+    wanted.setGroupId(groupId);
+    return ask(device(), Subject::privileges, 2, wanted, privilege);
+}
+
+int RemoteSecurity::changePassword(const char* oldPassword, const char* newPassword) {
+    if (!oldPassword || !newPassword) return -4;
+    ChangePassword change;
+    change.setOldPassword(oldPassword);
+    change.setNewPassword(newPassword);
+    return tell(device(), Subject::password, 0, change);
+}
+
+}  // namespace vexcore

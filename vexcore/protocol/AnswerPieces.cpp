@@ -1,0 +1,45 @@
+#include "vexcore/protocol/AnswerPieces.h"
+
+#include <utility>
+
+#include "base/Settings.h"
+#include "dictionary/engine/Bytes.h"
+
+namespace vexcore {
+namespace {
+
+enum Type : std::uint32_t { begin = 1, data = 2, end = 3 };
+
+constexpr std::size_t costOfPiece = 64;  // so that empty ones have a limit too
+
+}  // namespace
+
+int AnswerPieces::add(std::string_view body) {
+    quenor::ByteReader in(body);
+    std::uint32_t type = 0;
+    if (!in.read(type)) return -404;
+    if (type == begin) {
+        *this = {};
+        return in.read(count_) ? 0 : -404;
+    }
+    if (type == end) {
+        hasEnd_ = true;
+        return 0;
+    }
+    std::uint32_t number = 0;
+    std::string bytes;
+    if (type != data || !in.read(number) || !in.readCounted(bytes)) return -404;
+    if (number == 0 || number > count_) return -404;
+    size_ += bytes.size() + costOfPiece;
+    if (size_ > quenor::Settings::instance().messageBytes) return -404;
+    pieces_[number] = std::move(bytes);
+    return 0;
+}
+
+std::string AnswerPieces::join() const {
+    std::string joined;
+    for (const auto& [number, bytes] : pieces_) joined += bytes;
+    return joined;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace vexcore {
+
+/// Joins an answer that a device sends in numbered pieces, each a command's body: the count, the pieces, the end.
+class AnswerPieces {
+public:
+    /// 0, or -404 for a damaged piece or an answer beyond the limit.
+    int add(std::string_view body);
+    bool isComplete() const { return hasEnd_ && pieces_.size() == count_; }
+    std::string join() const;
+
+private:
+    std::map<std::uint32_t, std::string> pieces_;  // by their number, from 1
+    std::uint32_t count_ = 0;
+    std::size_t size_ = 0;
+    bool hasEnd_ = false;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "vexcore/domain/RecordRef.h"
+#include "vexcore/protocol/CommandTable.h"
+
+namespace vexcore {
+
+/// Appends a record as the command of that row carries it. False when the record has no such form.
+bool writeBody(ConstRecordRef record, const CommandRow& row, std::string& body);
+
+/// What stands behind the head of a question for a part of a device.
+std::string writeQuestion(const CommandRow& row);
+
+/// Reads into a fresh record. 0, -404, or -405 for a document without it.
+int readBody(std::string_view body, const CommandRow& row, RecordRef record);
+
+}  // namespace vexcore
