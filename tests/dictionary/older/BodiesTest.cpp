@@ -17,23 +17,11 @@ namespace {
 
 using namespace expected;
 
-/// Records that no entry describes yet. Whoever adds one takes it out.
-const std::set<std::string> notYet = {"RegisterAlarmServerParam"};
-
 /// Bodies of a few plain values, which their commands write and read without a record.
 const std::set<std::string> plain = {
-    "FileData",           "RS485Write",
-    "AlarmOutState",      "CameraID",
-    "ChangePassword",     "CheckFileValidity",
-    "CommandOutput",      "CommandText",
-    "CommunicationParam", "DeleteRecordFile",
-    "DeviceId",           "DeviceName",
-    "DeviceServiceParam", "DeviceTime",
-    "DiskFormatCommand",  "HoldTypeList",
-    "ManualAlarm",        "ReadTextFile",
-    "RecordFileHead",     "Response",
-    "TextFile",           "User",
-    "WriteTextFile",
+    "FileData",      "RS485Write",   "AddressRequest",   "AddressResponse", "CheckFileValidity",
+    "CommandOutput", "CommandText",  "DeleteRecordFile", "DeviceId",        "DeviceName",
+    "ManualAlarm",   "ReadTextFile", "Response",         "TextFile",        "WriteTextFile",
 };
 
 /// A record, or a list of them, and the text or the bytes that it has to have.
@@ -92,8 +80,8 @@ std::vector<Case> cases(bool inXml) {
             for (const Field& field : body.fields) test.bytes += field.bytes();
             if (test.isList) test.bytes = body.fields[0].bytes();
         }
-        const bool isExcused = notYet.contains(body.name) || plain.contains(body.name);
-        EXPECT_TRUE(test.type || isExcused) << "no entry describes " << body.name << " of command " << body.number;
+        EXPECT_TRUE(test.type || plain.contains(body.name))
+            << "no entry describes " << body.name << " of command " << body.number;
         if (test.type) cases.push_back(test);
     }
     return cases;
@@ -186,7 +174,7 @@ void addNames(const std::vector<Field>& fields, std::string& names) {
 
 TEST(OlderBodies, HaveTheirFieldsInOrder) {
     for (const Case& test : cases(false)) {
-        if (test.type->form->readBody) continue;
+        if (test.type->form->readBody || test.body->name == "DeviceTime") continue;  // here, its halves are one number
         std::string names, expected;
         addNames(*test.type->form, names);
         addNames(test.isList ? test.body->fields[0].items : test.body->fields, expected);

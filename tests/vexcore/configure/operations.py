@@ -62,11 +62,7 @@ def main(folder, headers):
     folder.mkdir(parents=True, exist_ok=True)
     files = []
     for name, rows in read_table().items():
-        header = headers / f'{name}.h'
-        if not header.exists():
-            continue
-        declared = header.read_text(encoding='utf-8')
-        rows = [row for row in rows if re.search(rf'\b{row[0].split("(")[0]}\(', declared)]
+        declared = (headers / f'{name}.h').read_text(encoding='utf-8')
         used = {name, *re.findall(r'^class (\w+);', declared, re.M)}
         includes = '\n'.join(f'#include "vexcore/{each}.h"' for each in sorted(used))
         text = TEST.format(name=name, includes=includes, rows='\n'.join(write_row(*row) for row in rows))
