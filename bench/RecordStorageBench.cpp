@@ -162,7 +162,8 @@ void BM_FindOneMinute(benchmark::State& state) {
         benchmark::DoNotOptimize(playback.read(packet, sizeof packet));
     }
 }
-BENCHMARK(BM_FindOneMinute)->Arg(365)->Arg(3650)->Unit(benchmark::kMillisecond);
+// Fixed numbers, as a row would otherwise make its years several times. Each camera is looked for once.
+BENCHMARK(BM_FindOneMinute)->Arg(365)->Arg(3650)->Iterations(Cameras)->Unit(benchmark::kMillisecond);
 
 void BM_SearchOneMinuteOfAllCameras(benchmark::State& state) {
     const Clean clean;
@@ -177,7 +178,7 @@ void BM_SearchOneMinuteOfAllCameras(benchmark::State& state) {
             state.SkipWithError("not found");
     }
 }
-BENCHMARK(BM_SearchOneMinuteOfAllCameras)->Arg(365)->Arg(3650)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_SearchOneMinuteOfAllCameras)->Arg(365)->Arg(3650)->Iterations(4)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
