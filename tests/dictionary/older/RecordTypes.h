@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "dictionary/engine/Form.h"
@@ -19,16 +20,22 @@ struct RecordType {
     bool (*equal)(const void* a, const void* b);
 };
 
+/// Owned without a kind of pointer for each record: that many of them take a compiler minutes.
+inline std::shared_ptr<void> owned(void* thing, void (*destroy)(void*)) { return {thing, destroy}; }
+
+template <class Thing, class... From>
+std::shared_ptr<void> made(From&&... from) {
+    return owned(new Thing(std::forward<From>(from)...), [](void* thing) { delete static_cast<Thing*>(thing); });
+}
+
 template <class Record>
 constexpr RecordType recordType() {
     return {
         &Record::form,
         &quenor::listAccess<Record>,
-        []() -> std::shared_ptr<void> { return std::make_shared<Record>(); },
-        []() -> std::shared_ptr<void> { return std::make_shared<std::vector<Record>>(); },
-        [](const void* record) -> std::shared_ptr<void> {
-            return std::make_shared<Record>(*static_cast<const Record*>(record));
-        },
+        [] { return made<Record>(); },
+        [] { return made<std::vector<Record>>(); },
+        [](const void* record) { return made<Record>(*static_cast<const Record*>(record)); },
         [](void* to, const void* from) { *static_cast<Record*>(to) = *static_cast<const Record*>(from); },
         [](const void* a, const void* b) { return *static_cast<const Record*>(a) == *static_cast<const Record*>(b); }};
 }
