@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -20,7 +21,7 @@ std::vector<std::string> symbols(const std::string& which) {
 
 /// Whether a symbol is that function or belongs to that class.
 bool belongsTo(std::string symbol, const std::string& name) {
-    for (const char* kind : {"typeinfo for ", "typeinfo name for ", "vtable for "}) {
+    for (const char* kind : {"typeinfo for ", "typeinfo name for ", "vtable for ", "VTT for "}) {
         if (symbol.starts_with(kind)) symbol.erase(0, std::string(kind).size());
     }
     return symbol.starts_with(name) && std::string(":([ ").find(symbol[name.size()]) != std::string::npos;
@@ -29,53 +30,20 @@ bool belongsTo(std::string symbol, const std::string& name) {
 }  // namespace
 
 TEST(Exports, AreWhatApplicationsMeet) {
-    // Whoever marks something else for export adds it here.
+    // Records are exported whole, of the other classes those that their header marks.
     std::vector<std::string> wanted = {
-        "quenor::CharSet",
-        "quenor::DebugPrintSettings",
-        "quenor::DebugPrinter",
-        "quenor::ErrorInfoHelper",
-        "quenor::QNRuntimeError",
-        "quenor::ReferenceRecord",
-        "quenor::Settings",
-        "quenor::pointeeName",
-        "quenor::reportSafePointer",
-        "vexcore::IPTool",
-        "vexcore::IAVConsumer",
-        "vexcore::IRecordRetriever",
-        "vexcore::RecordRetriever",
-        "vexcore::RemoteAudioPlayer2",
-        "vexcore::RemoteCamera",
-        "vexcore::RemoteCamera2",
-        "vexcore::RemoteCamera3",
-        "vexcore::RemoteDecoder",
-        "vexcore::RemoteHardwareConfigure",
-        "vexcore::RemoteMicrophone2",
-        "vexcore::RemoteObject",
-        "vexcore::RemotePTZ",
-        "vexcore::RemoteRS485",
-        "vexcore::RemoteRS485Ex",
-        "vexcore::RemoteSnapshot",
-        "vexcore::RemoteVideoFile",
-        "vexcore::VexSdkVersion",
-        "vexcore::DetectionAreaV2",
-        "vexcore::AVData",
-        "vexcore::AVDataEX",
-        "vexcore::AVFrameData",
-        "vexcore::FrameBytes",
-        "vexcore::MPEG_TS::MPEG_TS_Packager",
-        "vexcore::MPEG_TS::MPEG_TS_Unpackager",
-        "vexcore::AMRCodec",
-        "vexcore::G711_ALAW_Codec",
-        "vexcore::G711_ULAW_Codec",
-        "vexcore::G7231Codec",
-        "vexcore::IAudioCodec",
-        "vexcore::QNAVFrameHead",
-        "vexcore::TSUnpackager",
-        "vexcore::PSUnpackager",
-        "vexcore::PSUnpackagerV2",
-        "vexcore::PSUnpackagerV3",
+        "quenor::CharSet",         "quenor::DebugPrintSettings", "quenor::DebugPrinter",
+        "quenor::ErrorInfoHelper", "quenor::QNRuntimeError",     "quenor::ReferenceRecord",
+        "quenor::Settings",        "quenor::pointeeName",        "quenor::reportSafePointer",
     };
+    for (const auto& file : std::filesystem::directory_iterator(PUBLIC_HEADERS)) {
+        std::ifstream header(file.path());
+        std::string space = "vexcore::", word;
+        while (header >> word) {
+            if (word == "MPEG_TS") space = "vexcore::MPEG_TS::";
+            if (word == "VEXCORE_API" && header >> word) wanted.push_back(space + word);
+        }
+    }
     for (const auto& file : std::filesystem::directory_iterator(PRODUCED_HEADERS)) {
         if (file.path().extension() == ".h") wanted.push_back("vexcore::" + file.path().stem().string());
     }
@@ -87,6 +55,7 @@ TEST(Exports, AreWhatApplicationsMeet) {
         })) << symbol;
     }
     for (const std::string& name : wanted) {
+        if (name.ends_with("Listener")) continue;  // applications write them; the library holds no code of theirs
         EXPECT_TRUE(std::any_of(exports.begin(), exports.end(), [&](const auto& s) { return belongsTo(s, name); }))
             << name << " is missing";
     }
