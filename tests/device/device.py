@@ -187,7 +187,7 @@ def obey(line, stations, rules):
         else:
             rules.add(line)
         print(json.dumps(answer), flush=True)
-    except (ValueError, IndexError) as fault:
+    except (ValueError, LookupError) as fault:
         print(json.dumps({'error': f'{fault}: {line}'}), flush=True)
 
 

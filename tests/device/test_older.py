@@ -198,6 +198,7 @@ class DeviceTest(unittest.TestCase):
                         self.assertIn(answer.number, asked or [5])
                         self.assertTrue(asked or read_general(answer)[1:] == (0, 0), answer)
             self.assertEqual(devices.tell('look faults'), {'look': []})
+            self.assertIn('error', devices.tell('body 401/9999'))  # whoever waits for a line gets one
 
     def check_setting(self, client, number, body):
         """What is read can be written back, where anything can be written."""
