@@ -1,11 +1,18 @@
 #include "vexcore/protocol/Exchange.h"
 
+#include "base/log/DebugPrinter.h"
 #include "vexcore/protocol/AnswerPieces.h"
 #include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/CommandHead.h"
 
 namespace vexcore {
 namespace {
+
+/// For whoever looks for a fault: what was asked, and what came of it. What travels may be secret and stays untold.
+int tell(const CommandRow& row, int result) {
+    quenor::DebugPrinter::print(result == 0 ? 3 : 1, "%s: %d\n", row.name, result);
+    return result;
+}
 
 /// An answer that holds nothing but a result.
 int readResult(std::string_view answer, int command, const CommandRow& row) {
@@ -62,16 +69,17 @@ int Exchange::talk(int command, std::string_view body, std::string& answer, std:
 int Exchange::setPart(int subCommand, std::string_view headAndBody) {
     const CommandRow& row = configureRow(subCommand);
     std::string answer;
-    if (const int result = talk(configureCommandId, headAndBody, answer, row.setVersion)) return result;
-    return readResult(answer, configureCommandId, row);
+    if (const int result = talk(configureCommandId, headAndBody, answer, row.setVersion)) return tell(row, result);
+    return tell(row, readResult(answer, configureCommandId, row));
 }
 
 int Exchange::getPart(int subCommand, std::string_view headAndBody, bool asXml, std::string& body) {
-    std::string answer;
-    if (const int result = talk(configureCommandId, headAndBody, answer)) return result;
-    std::string_view rest;
     const CommandRow& row = configureRow(subCommand);
-    if (const int result = readAnswer(answer, configureCommandId, configureCommandId, row, rest)) return result;
+    std::string answer;
+    if (const int result = talk(configureCommandId, headAndBody, answer)) return tell(row, result);
+    std::string_view rest;
+    if (const int result = tell(row, readAnswer(answer, configureCommandId, configureCommandId, row, rest)))
+        return result;
     ConfigureHead configure;
     std::size_t taken = 0;
     if (const int result = configure.read(rest, asXml, taken)) return result;
@@ -119,9 +127,9 @@ int Exchange::askPartInto(int subCommand, const ConfigureParam& param, ConstReco
     std::string body = headOf(subCommand, param, operation, row.hasXmlHead);
     if (!writeBody(value, row, body)) return -2;
     std::string answer;
-    if (const int result = talk(configureCommandId, body, answer, row.setVersion)) return result;
+    if (const int result = talk(configureCommandId, body, answer, row.setVersion)) return tell(row, result);
     std::string_view rest;
-    const int result = readAnswer(answer, answerCommand, configureCommandId, row, rest);
+    const int result = tell(row, readAnswer(answer, answerCommand, configureCommandId, row, rest));
     return result == 0 ? readBody(rest, commandRow(answerCommand), out) : result;
 }
 
@@ -131,9 +139,10 @@ int Exchange::sendFrom(int command, ConstRecordRef request, std::string_view beh
 }
 
 int Exchange::sendBytes(int command, std::string_view body, std::uint8_t version) {
+    const CommandRow& row = commandRow(command);
     std::string answer;
-    if (const int result = talk(command, body, answer, version)) return result;
-    return readResult(answer, command, commandRow(command));
+    if (const int result = talk(command, body, answer, version)) return tell(row, result);
+    return tell(row, readResult(answer, command, row));
 }
 
 int Exchange::askInto(int command, ConstRecordRef request, std::string_view behind, std::uint8_t version,
@@ -145,10 +154,11 @@ int Exchange::askInto(int command, ConstRecordRef request, std::string_view behi
 }
 
 int Exchange::askBytes(int command, std::string_view body, int answerCommand, std::string& out, std::uint8_t version) {
+    const CommandRow& row = commandRow(command);
     std::string answer;
-    if (const int result = talk(command, body, answer, version)) return result;
+    if (const int result = talk(command, body, answer, version)) return tell(row, result);
     std::string_view read;
-    const int result = readAnswer(answer, answerCommand, command, commandRow(command), read);
+    const int result = tell(row, readAnswer(answer, answerCommand, command, row, read));
     if (result == 0) out = read;
     return result;
 }
@@ -170,8 +180,8 @@ int Exchange::askForPiecesInto(int command, ConstRecordRef request, int answerCo
                         buildCommand(ResponseCommand::commandId, acknowledgement.write(), device_.deviceId)};
     };
     const std::string question = buildCommand(command, body, device_.deviceId);
-    if (const int failure = channel_.exchange(question, take, timeoutMs_)) return failure;
-    return result == 0 ? readBody(pieces.join(), row, out) : result;  // in the question's form
+    if (const int failure = channel_.exchange(question, take, timeoutMs_)) return tell(row, failure);
+    return tell(row, result) == 0 ? readBody(pieces.join(), row, out) : result;  // in the question's form
 }
 
 }  // namespace vexcore

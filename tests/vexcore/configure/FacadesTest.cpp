@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "base/log/DebugPrinter.h"
 #include "tests/vexcore/configure/OperationWalk.h"
 #include "vexcore/DeviceSecurityParam.h"
 #include "vexcore/DeviceSummaryInfo.h"
@@ -53,6 +54,21 @@ TEST_F(Facades, GiveCalendarTimesAsSeconds) {
     EXPECT_EQ(system_.getDeviceTime(year, month, day, hour, minute, second), 0);
     walk_.expect("401/27 1 <DeviceTime High=\"0\" Low=\"1709251198\"/> + 401/27 2");
     EXPECT_EQ(std::tuple(year, month, day, hour, minute, second), std::tuple(2024, 2, 29, 23, 59, 58));
+}
+
+TEST_F(Facades, TellWhatADeviceRefused) {
+    static std::string told;
+    auto& print = quenor::DebugPrintSettings::instance();
+    print.setLevel(1);
+    print.setSink([](const char* text) { told += text; });
+    walk_.tell("401/14 result=-505");
+    NTPParam ntp;
+    EXPECT_EQ(system_.getNTPParam(1, ntp), -505);
+    walk_.tell("401/14");
+    EXPECT_EQ(system_.getNTPParam(1, ntp), 0);
+    print.setSink(nullptr);
+    print.setLevel(0);
+    EXPECT_EQ(told, "NTPParam: -505\n");
 }
 
 TEST_F(Facades, RefuseWhatNoDeviceTakes) {
