@@ -47,7 +47,7 @@ int RemoteSnapshot::getSnapshotPictureV2(const RemoteSnapshotParam& wanted, AVDa
     if (!device) return notOpen;
     if (const int result = this->device().send(902, wanted)) return result;
     const int result = pictures_->receiver.receive(*device, picture, getTimeout());
-    picture.setCameraNo(wanted.getCameraID());
+    if (result == 0) picture.setCameraNo(wanted.getCameraID());
     return result;
 }
 

@@ -22,7 +22,7 @@ namespace vexcore {
 namespace {
 
 constexpr int timeoutMs = 5000;
-constexpr int notOpen = -503;
+constexpr int notOpen = -503, noBuffer = -8;
 constexpr int overTcp = 2;
 enum Source { ofDevice = 1, ofFtpStore = 3 };
 
@@ -111,6 +111,7 @@ int RemoteVideoFile::close() {
 
 int RemoteVideoFile::read(char* buffer, unsigned size) {
     return withFile(state_->file, [&](DataChannel& channel) {
+        if (buffer == nullptr) return noBuffer;
         std::string answer;
         if (const int result = channel.here().askBytes(653, bodyOf(size), 655, answer)) return result;
         quenor::ByteReader in(answer);
@@ -124,6 +125,7 @@ int RemoteVideoFile::read(char* buffer, unsigned size) {
 
 int RemoteVideoFile::readEx(char* buffer, unsigned size) {
     return withFile(state_->file, [&](DataChannel& channel) {
+        if (buffer == nullptr) return noBuffer;
         DeviceConnection& connection = *channel.media();
         if (const int result = connection.tell(channel.writeBytes(667, bodyOf(size)))) return result;
         char bytes[AVFrameInfoHead::Length];

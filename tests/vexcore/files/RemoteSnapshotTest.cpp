@@ -40,6 +40,13 @@ TEST(RemoteSnapshot, BringsAPicture) {
 
     device.tell("902 result=-714");
     EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), -714);
+
+    device.tell("902");
+    device.tell("media silent");
+    camera.setTimeout(100);
+    taken.setCameraNo(7);
+    EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), -213);
+    EXPECT_EQ(taken.getCameraNo(), 7) << "a failure changes nothing";
 }
 
 }  // namespace

@@ -77,6 +77,8 @@ TEST_F(RecordedFile, TellsWhatFails) {
     EXPECT_EQ(file_.open("day.ts"), -16);
     EXPECT_EQ(device_.heard("2"), device_.heard("3"));
     ASSERT_EQ(file_.open("night.ts"), 0);
+    EXPECT_EQ(file_.read(nullptr, 10), -8);
+    EXPECT_EQ(file_.readEx(nullptr, 10), -8);
     device_.tell("653 hex=000000000b0000000000000000000000");  // more than was asked for
     EXPECT_EQ(file_.read(bytes, 10), -404);
     device_.tell("653 result=-9");
