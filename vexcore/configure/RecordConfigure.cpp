@@ -1,4 +1,5 @@
 #include <string>
+#include <string_view>
 
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/ManualRecordParameter.h"
@@ -19,14 +20,19 @@ namespace {
 
 constexpr std::size_t longestHead = 128;
 
+/// The id of a device behind this one. Cut, it would be another's.
+int checkId(const char* id) {
+    constexpr std::size_t longestId = 32;
+    if (!id) return -4;
+    return std::string_view(id).size() > longestId ? -10 : 0;
+}
+
 }  // namespace
 
 // clang-format off
 
 int RemoteRecordConfigure::setRecordPolicy(int camera, const RecordPolicy& in) { return device().setOne(53, {.cameraId = camera}, in); }
 int RemoteRecordConfigure::getRecordPolicy(int camera, RecordPolicy& out) { return device().getOne(53, {.cameraId = camera}, out); }
-int RemoteRecordConfigure::setRecordPolicy(const char* deviceId, int camera, const RecordPolicy& in) { return device().setOne(53, {.cameraId = camera, .requestDeviceId = deviceId}, in, xmlHead); }
-int RemoteRecordConfigure::getRecordPolicy(const char* deviceId, int camera, RecordPolicy& out) { return device().getOne(53, {.cameraId = camera, .requestDeviceId = deviceId}, out, xmlHead); }
 int RemoteRecordConfigure::setAllRecordPolicy(const std::vector<RecordPolicy>& in, std::uint8_t kind) { return device().set(53, {.cameraId = -1}, in, kind); }
 int RemoteRecordConfigure::getAllRecordPolicy(std::vector<RecordPolicy>& out, std::uint8_t kind) { return device().get(53, {.cameraId = -1}, out, kind); }
 int RemoteRecordConfigure::setRecordDirInfo(const std::vector<RecordDirInfo>& in, std::uint8_t kind) { return device().set(57, {}, in, kind); }
@@ -40,6 +46,15 @@ int RemoteRecordConfigure::startRecordService() { return device().send(739); }
 int RemoteRecordConfigure::stopRecordService() { return device().send(740); }
 
 // clang-format on
+
+int RemoteRecordConfigure::setRecordPolicy(const char* deviceId, int camera, const RecordPolicy& policy) {
+    if (const int result = checkId(deviceId)) return result;
+    return device().setOne(53, {.cameraId = camera, .requestDeviceId = deviceId}, policy, xmlHead);
+}
+int RemoteRecordConfigure::getRecordPolicy(const char* deviceId, int camera, RecordPolicy& policy) {
+    if (const int result = checkId(deviceId)) return result;
+    return device().getOne(53, {.cameraId = camera, .requestDeviceId = deviceId}, policy, xmlHead);
+}
 
 int RemoteRecordConfigure::setRecordFileHead(const char* text) {
     RecordFileHead head;

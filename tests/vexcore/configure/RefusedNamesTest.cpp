@@ -3,6 +3,7 @@
 #include <string>
 
 #include "tests/vexcore/configure/OperationWalk.h"
+#include "vexcore/RecordPolicy.h"
 #include "vexcore/RemoteHardwareConfigure.h"
 #include "vexcore/RemoteRecordConfigure.h"
 #include "vexcore/RemoteRecordFileManager.h"
@@ -32,6 +33,8 @@ TEST(RefusedNames, NothingIsAskedOrDeletedByThem) {
     EXPECT_EQ(pictures.deleteSnapshotFile("holiday.jpg"), -8);
     EXPECT_EQ(pictures.deleteSnapshotFile(std::string(40, 'a') + "_192.0.2.10_2_20240517134530250_1.jpg"), -8);
     EXPECT_EQ(settings.setRecordFileHead(std::string(129, 'a').c_str()), -10);
+    EXPECT_EQ(settings.setRecordPolicy(std::string(33, 'a').c_str(), 1, RecordPolicy()), -10);
+    EXPECT_EQ(settings.setRecordPolicy(nullptr, 1, RecordPolicy()), -4);
     EXPECT_EQ(hardware.setDeviceId(std::string(33, 'a').c_str()), -10);
     walk.expect("");
 
