@@ -104,6 +104,7 @@ int RemoteRS485Ex::read(char* buffer, int length) {
         const bool isRead = head.read(answer) && head.commandId == dataCommand;
         if (isRead) return take(connection, body, {buffer, static_cast<std::size_t>(length)}, deadline.left());
         if (response.read(answer) == 0 && response.resultOf(dataCommand) != 0) return response.resultOf(dataCommand);
+        if (deadline.left() == 0) return connection.giveUp(-213);  // other answers may come faster than they are read
     }
 }
 

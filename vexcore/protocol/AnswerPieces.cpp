@@ -18,8 +18,11 @@ int AnswerPieces::add(std::string_view body) {
     quenor::ByteReader in(body);
     std::uint32_t type = 0;
     if (!in.read(type)) return -404;
+    size_ += body.size() + costOfPiece;
+    if (size_ > quenor::Settings::instance().messageBytes) return -404;
     if (type == begin) {
-        *this = {};
+        pieces_.clear();
+        hasEnd_ = false;
         return in.read(count_) ? 0 : -404;
     }
     if (type == end) {
@@ -30,8 +33,6 @@ int AnswerPieces::add(std::string_view body) {
     std::string bytes;
     if (type != data || !in.read(number) || !in.readCounted(bytes)) return -404;
     if (number == 0 || number > count_) return -404;
-    size_ += bytes.size() + costOfPiece;
-    if (size_ > quenor::Settings::instance().messageBytes) return -404;
     pieces_[number] = std::move(bytes);
     return 0;
 }

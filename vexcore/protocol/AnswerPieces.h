@@ -19,7 +19,7 @@ public:
 private:
     std::map<std::uint32_t, std::string> pieces_;  // by their number, from 1
     std::uint32_t count_ = 0;
-    std::size_t size_ = 0;
+    std::size_t size_ = 0;  // of all that came, since an answer may begin anew
     bool hasEnd_ = false;
 };
 
