@@ -1,5 +1,7 @@
 #include "vexcore/RemoteSystem.h"
 
+#include <tuple>
+
 #include "base/time/DateTime.h"
 #include "vexcore/CameraDevice.h"
 #include "vexcore/DeviceSecurityParam.h"
@@ -29,7 +31,12 @@ int RemoteSystem::getSystemInfo(const InetAddr& address, DeviceSummaryInfo& info
 
 int RemoteSystem::setDeviceTime(std::uint16_t year, std::uint16_t month, std::uint16_t day, std::uint16_t hour,
                                 std::uint16_t minute, std::uint16_t second) {
-    return setDeviceTime(static_cast<unsigned long>(quenor::makeTime(year, month, day, hour, minute, second)));
+    const std::uint32_t seconds = quenor::makeTime(year, month, day, hour, minute, second);
+    const quenor::DateTime time = quenor::secondsToDateTime(seconds);
+    const bool exists = std::tie(year, month, day, hour, minute, second) ==
+                        std::tie(time.year, time.month, time.day, time.hour, time.minute, time.second);
+    if (isOpen() && !exists) return -8;
+    return setDeviceTime(static_cast<unsigned long>(seconds));
 }
 
 int RemoteSystem::getDeviceTime(std::uint16_t& year, std::uint16_t& month, std::uint16_t& day, std::uint16_t& hour,

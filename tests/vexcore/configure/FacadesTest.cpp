@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <array>
+#include <tuple>
 #include <type_traits>
 
 #include "base/log/DebugPrinter.h"
@@ -54,6 +56,23 @@ TEST_F(Facades, GiveCalendarTimesAsSeconds) {
     EXPECT_EQ(system_.getDeviceTime(year, month, day, hour, minute, second), 0);
     walk_.expect("401/27 1 <DeviceTime High=\"0\" Low=\"1709251198\"/> + 401/27 2");
     EXPECT_EQ(std::tuple(year, month, day, hour, minute, second), std::tuple(2024, 2, 29, 23, 59, 58));
+}
+
+TEST_F(Facades, RefuseTimesThatDontExist) {
+    using Time = std::array<std::uint16_t, 6>;
+    const auto set = [this](const Time& time) {
+        return std::apply([this](auto... each) { return system_.setDeviceTime(each...); }, time);
+    };
+    for (const Time& time :
+         {Time{2026, 13, 1, 0, 0, 0}, Time{2026, 0, 1, 0, 0, 0}, Time{2026, 2, 29, 0, 0, 0}, Time{2026, 4, 31, 0, 0, 0},
+          Time{2026, 1, 0, 0, 0, 0}, Time{2026, 1, 1, 24, 0, 0}, Time{2026, 1, 1, 0, 60, 0}, Time{2026, 1, 1, 0, 0, 60},
+          Time{1969, 12, 31, 23, 59, 59}, Time{2106, 2, 7, 6, 28, 16}}) {
+        EXPECT_EQ(set(time), -8) << testing::PrintToString(time);
+    }
+    walk_.expect("");
+    for (const Time& time : {Time{1970, 1, 1, 0, 0, 0}, Time{2000, 2, 29, 0, 0, 0}, Time{2106, 2, 7, 6, 28, 15}}) {
+        EXPECT_EQ(set(time), 0) << testing::PrintToString(time);
+    }
 }
 
 TEST_F(Facades, TellWhatADeviceRefused) {
