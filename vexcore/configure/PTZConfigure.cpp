@@ -30,10 +30,18 @@ UserDefineParam filter(int camera, const char* idName = nullptr, int id = 0) {
     return wanted;
 }
 
-/// Puts records in the place of those that the filters stand for.
-int replace(RemoteUserDefineParamConfigure& store, const Params& old, const Params& now) {
-    const int result = store.deleteParam(old);
-    return result == 0 ? store.insertParam(now) : result;
+/// Puts parameters in the place of those that the filters stand for. A device can't replace them at once: when it
+/// deleted the old ones and takes no new ones, it gets the old ones back.
+int replace(RemoteUserDefineParamConfigure& store, const Params& filters, const Params& now) {
+    Params old;
+    int result = store.selectParam(filters, old);
+    if (result != 0) return result;
+    if (!old.empty()) result = store.deleteParam(filters);
+    if (result == 0) result = store.insertParam(now);
+    if (result == 0 || old.empty()) return result;
+    Params left;  // without an answer, nobody knows what was done
+    if (store.selectParam(filters, left) == 0 && left.empty()) store.insertParam(old);
+    return result;
 }
 
 template <class Record>
@@ -44,12 +52,16 @@ int load(RemoteUserDefineParamConfigure& store, int camera, std::vector<Record>&
     return result;
 }
 
+/// Fields that the device doesn't tell stay as they were.
 template <class Record>
 int loadOne(RemoteUserDefineParamConfigure& store, int camera, Record& record) {
-    std::vector<Record> found;
-    const int result = load(store, camera, found);
-    if (result == 0 && !found.empty()) record = found.front();
-    return result;
+    Params found;
+    const int result = store.selectParam({filter<Record>(camera)}, found);
+    if (result != 0) return result;
+    for (const UserDefineParam& param : found) {
+        if (readParam(param, Record::form, &record)) break;
+    }
+    return 0;
 }
 
 Params tourFilters(int camera, int tourId) {
