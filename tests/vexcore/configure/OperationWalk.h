@@ -212,6 +212,10 @@ private:
             if constexpr (requires { Value::form; }) {
                 if (expected == "the record") return value == Sample::as<Value>() ? "" : "another record";
             }
+            if constexpr (requires { Value::value_type::form; }) {
+                if (expected == "the record")
+                    return value == Value{Sample::as<typename Value::value_type>()} ? "" : "other records";
+            }
             return judge_.compare(expected, value);
         }
     }
