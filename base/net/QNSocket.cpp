@@ -240,6 +240,7 @@ int QNSocket::recv(void* data, int size, int timeoutMs) {
         bool waitsToWrite;
         const int count = recvNow(*connection, data, size, waitsToWrite);
         if (count != wouldBlock) return count;
+        if (timeoutMs == 0) return timedOut;
         if (const int waited = waitFor(*connection, waitsToWrite, deadline.left()); waited != 0) return waited;
     }
 }
