@@ -328,6 +328,7 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
         deleteOld();
     }
     EXPECT_EQ(segmentsOf(recorder->disks).size(), 0);
+    recorder->directories.stop();  // its own thread deletes too, and may have the folder still before it
     EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3"));
 }
 
