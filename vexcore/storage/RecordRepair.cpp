@@ -56,6 +56,9 @@ private:
                disk_->open(day_.file(name), FileUse::Alone) == nullptr;
     }
 
+    /// Not so when the process has no descriptors left, for instance.
+    bool canOpen(const std::string& path) { return disk_->open(path, FileUse::Look) != nullptr; }
+
     bool isSound(const IndexEntry& entry) const {
         return !entry.isBroken && !entry.items.empty() && entry.isClosed() && files_.contains(entry.head.fileName);
     }
@@ -124,10 +127,11 @@ private:
         return done;
     }
 
-    /// False when the index can't be written. A file that can't be read keeps its place in no index.
+    /// False when the index can't be written or nothing can be read now. A file that can't be read while others can
+    /// keeps its place in no index.
     bool addFromStream(const std::shared_ptr<DayIndex>& target, IndexHead head, bool locked) {
         const auto file = disk_->open(day_.file(head.fileName), FileUse::Look);
-        if (file == nullptr) return disk_->state() == Disk::Usable;
+        if (file == nullptr) return disk_->state() == Disk::Usable && canOpen(target->path());
         std::vector<RecordStretch> stretches;
         RecordStream stream(*file, 0, head.beginTime);
         const bool read = stream.read([&](std::int64_t, const RecordStretch& stretch) {
