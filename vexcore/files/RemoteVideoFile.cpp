@@ -73,6 +73,7 @@ struct RemoteVideoFile::State {
         if (fileName == nullptr) return -101;
         FileOpen request;
         request.setName(fileName);
+        if (std::string_view(request.getName()) != fileName) return -10;  // cut, it would be another recording's
         request.setSource(source);
         return open([&](Exchange exchange) { return exchange.send(651, request); });
     }

@@ -74,6 +74,7 @@ TEST_F(RecordedFile, TellsWhatFails) {
     EXPECT_EQ(file_.read(bytes, 10), -503);
     EXPECT_EQ(file_.close(), 0);
     EXPECT_EQ(file_.open(nullptr), -101);
+    EXPECT_EQ(file_.open(std::string(600, 'n').c_str()), -10);
     EXPECT_EQ(file_.open("day.ts"), -16);
     EXPECT_EQ(device_.heard("2"), device_.heard("3"));
     ASSERT_EQ(file_.open("night.ts"), 0);
