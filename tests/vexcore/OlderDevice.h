@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "tests/DeviceProgram.h"
-#include "vexcore/DeviceInfoEx.h"
+#include "tests/vexcore/TestAccount.h"
 
 namespace vexcore {
 
@@ -14,17 +14,7 @@ class OlderDevice : public DeviceProgram {
 public:
     explicit OlderDevice(std::vector<std::string> options = {}) : DeviceProgram(withOlder(std::move(options))) {}
 
-    DeviceInfoEx account() const {
-        InetAddr address;
-        address.setIP("127.0.0.1");
-        address.setPORT(port());
-        DeviceInfoEx device;
-        device.setDeviceAddr(address);
-        device.setDeviceID("SIM-0001");
-        device.setUserID("admin");
-        device.setPassword("secret");
-        return device;
-    }
+    DeviceInfoEx account() const { return testAccount(port()); }
     /// How often the device has carried out a command.
     int heard(const std::string& command) const {
         const std::string done = tell("look done"), name = "\"" + command + "\": ";
