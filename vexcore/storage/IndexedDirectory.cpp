@@ -111,7 +111,8 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
     if (folder.empty()) return RecordInvalidDevice;
     const std::lock_guard guard(dayMutex_);
     place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, fileLimit_, true, {}};
-    const auto index = DayIndex::of(disk_, place.day);
+    if (request.isCopy) place.index = IndexKind::Backup;
+    const auto index = DayIndex::of(disk_, place.day, place.index);
     const auto prepareDay = [&] { return disk_->makeFolder(place.day.folder()) && index->create(); };
     const auto isFull = [&] {
         quenor::DiskSpace space;

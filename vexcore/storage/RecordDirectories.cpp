@@ -89,6 +89,14 @@ std::vector<SourcePolicy> RecordDirectories::policies(int group) const {
     return found;
 }
 
+std::optional<int> RecordDirectories::groupOf(const RecordSource& source) const {
+    const std::lock_guard guard(mutex_);
+    for (const SourcePolicy& policy : policies_) {
+        if (policy.source.isSameCamera(source)) return policy.group;
+    }
+    return std::nullopt;
+}
+
 int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, RecordPlace& place,
                                   std::shared_ptr<RecordDirectory>& directory) {
     SourcePolicy policy;

@@ -29,6 +29,8 @@ public:
     void setPolicy(const SourcePolicy& policy);
     void removePolicy(const RecordSource& source);
     std::vector<SourcePolicy> policies(int group) const;
+    /// The group that a camera is recorded into; nothing without a policy.
+    std::optional<int> groupOf(const RecordSource& source) const;
 
     /// Chooses a directory and makes a file in it; where all are full, the earliest recordings go.
     int createFile(const RecordRequest& request, bool isBackup, RecordPlace& place,

@@ -56,6 +56,7 @@ struct RecordRequest {
     int timeZone = 0, daylightSaving = 0;
     int width = 0, height = 0, encoderType = 255;
     bool mayContinue = false;  // the last file may go on
+    bool isCopy = false;       // of another recording; the day keeps an index of its own for copies
 };
 
 /// A recorded file that may have to make room.

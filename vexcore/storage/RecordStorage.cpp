@@ -81,21 +81,11 @@ int RecordStorage::store(const RecordBlock& block) {
     const auto size = static_cast<std::int64_t>(block.packets.size());
     const RecordStretch stretch{lastVideoSecond_, block.seconds, size,        block.isVideo,
                                 block.isKey,      isLocked_,     block.alarms};
-    // The mark first: what is locked without it, another recorder may take for unlocked.
-    if (stretch.isLocked && !markDay()) return RecordWriteFailed;
     const std::int64_t begin = quenor::Clock::steady();
     const int result = writer_->write(block.packets, stretch);
     if (result == 0) directory_->countWritten(size, quenor::Clock::steady() - begin);
     if (result == RecordWriteFailed || result == RecordIndexWriteFailed) directory_->closeLater(std::move(writer_));
     return result;
-}
-
-bool RecordStorage::markDay() {
-    const RecordDay& day = writer_->place().day;
-    if (markedDay_ == day.lockMark()) return true;
-    if (directory_->disk().open(day.lockMark(), FileUse::Append) == nullptr) return false;
-    markedDay_ = day.lockMark();
-    return true;
 }
 
 void RecordStorage::close() {

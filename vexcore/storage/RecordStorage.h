@@ -48,7 +48,6 @@ public:
 private:
     int store(const RecordBlock& block);
     int startFile(const RecordBlock& block);
-    bool markDay();
 
     RecordDirectories& directories_;
     HeldFrames& held_;
@@ -60,7 +59,6 @@ private:
     bool mayContinue_ = true;  // the last file, when it is the first one since the storage was opened
     std::shared_ptr<RecordDirectory> directory_;
     std::unique_ptr<RecordWriter> writer_;
-    std::string markedDay_;
     std::atomic<bool> isLocked_{false};
     std::atomic<std::int64_t> lastVideoSecond_{0};
 };

@@ -27,7 +27,7 @@ int RecordWriter::open() {
 }
 
 int RecordWriter::openIndex() {
-    index_.emplace(DayIndex::of(place_.disk, place_.day));
+    index_.emplace(DayIndex::of(place_.disk, place_.day, place_.index));
     if (!place_.entry) return index_->begin(place_.head) ? 0 : RecordIndexOpenFailed;
     index_->resume(*place_.entry);
     length_ = place_.entry->dataSize();
@@ -42,6 +42,8 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     // Without an index, playback begins at the file's begin: it ends where a picture can be decoded alone.
     if (length_ + size >= place_.sizeLimit && (place_.hasIndex || stretch.isKey)) return RecordFileFull;
     if (stretch.isVideo && stretch.time < earliest_) return RecordTimeWentBack;
+    // The mark first: what is locked without it, another recorder may take for unlocked.
+    if (stretch.isLocked && !markDay()) return RecordWriteFailed;
     if (!file_->write(packets.data(), packets.size(), length_)) return RecordWriteFailed;
     if (index_ && !index_->add(stretch)) return RecordIndexWriteFailed;
     length_ += size;
@@ -56,13 +58,19 @@ bool RecordWriter::flush() {
     return file_->sync() && (!index_ || index_->closeBlock());
 }
 
-void RecordWriter::close() {
+bool RecordWriter::markDay() {
+    if (!isDayMarked_) isDayMarked_ = place_.disk->open(place_.day.lockMark(), FileUse::Append) != nullptr;
+    return isDayMarked_;
+}
+
+bool RecordWriter::close() {
     const std::lock_guard guard(mutex_);
-    if (file_ == nullptr) return;
-    if (index_) index_->finishItem();
-    flush();
+    if (file_ == nullptr) return true;
+    const bool isIndexed = !index_ || index_->finishItem();
+    const bool isSafe = flush() && isIndexed;
     index_.reset();
     file_ = nullptr;
+    return isSafe;
 }
 
 }  // namespace vexcore

@@ -17,6 +17,7 @@ struct RecordPlace {
     /// Files on some disks have no index; otherwise this is the entry to go on with, if there is one.
     bool hasIndex = true;
     std::optional<IndexEntry> entry;
+    IndexKind index = IndexKind::Main;
 
     std::string path() const { return day.file(head.fileName); }
 };
@@ -30,14 +31,15 @@ public:
     int open();
     /// -707 when it would get too large, -737 when the time has gone back.
     int write(Bytes packets, const RecordStretch& stretch);
-    /// Any thread may close it, also one that gave up on a disk.
-    void close();
+    /// Any thread may close it, also one that gave up on a disk. Whether all that was written is safe there.
+    bool close();
 
     const RecordPlace& place() const { return place_; }
 
 private:
     int openIndex();
     bool flush();
+    bool markDay();
 
     const RecordPlace place_;
     std::mutex mutex_;
@@ -46,6 +48,7 @@ private:
     std::int64_t length_ = 0;
     std::int64_t earliest_ = 0;  // a picture that is older needs another file
     std::int64_t nextFlush_ = 0;
+    bool isDayMarked_ = false;
 };
 
 }  // namespace vexcore

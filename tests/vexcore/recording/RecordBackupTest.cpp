@@ -1,0 +1,138 @@
+#include "vexcore/recording/RecordBackup.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/recording/BackupServiceListener.h"
+#include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordKeeping.h"
+
+using namespace vexcore;
+using testing::ElementsAre;
+
+namespace {
+
+const RecordSource Gate{"gate_1", "10.0.0.5", 3};
+constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
+
+/// One ordinary disk and one for backups, onto which the camera is recorded.
+class RecordBackupTest : public testing::Test {
+protected:
+    RecordBackupTest() {
+        std::vector<std::string> roots;
+        for (const char* name : {"ordinary", "backup"}) {
+            std::filesystem::create_directories(roots.emplace_back(folder_ / name));
+        }
+        recorder_ = std::make_unique<TestRecorder>(roots, 20, SourcePolicy{Gate});
+        const auto backup = recorder_->directories.directories()[1];
+        DirectorySettings settings = backup->settings();
+        settings.attribute = 4;
+        backup->change(settings);
+        recorder_->camera.setTime(Noon);
+        recorder_->storage.close();
+        EXPECT_EQ(recorder_->storage.open(Gate, true), 0);
+        EXPECT_EQ(recorder_->record(35), 0);
+        recorder_->storage.close();
+    }
+    void TearDown() override {
+        for (const char* name : {"ordinary", "backup"}) {
+            if (std::filesystem::exists(folder_ / name + "/record")) {
+                EXPECT_EQ(runRecords("check", folder_ / name), "\n");
+            }
+        }
+    }
+    bool hasRecords(int disk) const {
+        std::vector<RecordDay> days;
+        forEachDay(*recorder_->disks[disk], {}, "", "", [&](const RecordDay& day) {
+            const auto entries = DayIndex::of(recorder_->disks[disk], day)->read();
+            if (entries != nullptr && !entries->empty()) days.push_back(day);
+            return true;
+        });
+        return !days.empty();
+    }
+
+    const TempFolder folder_;
+    std::unique_ptr<TestRecorder> recorder_;
+};
+
+}  // namespace
+
+TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
+    EXPECT_TRUE(hasRecords(1));
+    ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, Noon + 3, Noon + 4, true), 0);
+    RecordBackup backup(recorder_->directories, Gate);
+    int pieces = 0;
+    EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), RecordNotReady);
+    EXPECT_TRUE(play(recorder_->disks, Gate, Noon, 0).size() >= recorder_->recorded.size());
+
+    int result = 0, files = 0;
+    while (result == 0) result = backup.copyNext([&] { return ++pieces > 0; }), ++files;
+    EXPECT_EQ(result, RecordNoData);
+    EXPECT_GT(files, 3);
+    EXPECT_EQ(pieces, 35) << "each second once";
+    EXPECT_FALSE(hasRecords(1));
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, Noon, 0) == recorder_->recorded);
+
+    std::vector<bool> locked;
+    const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
+    const auto copies = DayIndex::of(recorder_->disks[0], day, IndexKind::Backup)->read();
+    ASSERT_TRUE(copies);
+    for (const IndexItem& item : copies->at(0).items) locked.push_back(item.isLocked);
+    EXPECT_THAT(locked, ElementsAre(false, false, false, true, true)) << "evidence stays evidence";
+    EXPECT_EQ(recorder_->disks[0]->look(day.lockMark()), Disk::Presence::Yes);
+}
+
+TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
+    BackupServiceManager services(recorder_->directories);
+    EXPECT_EQ(services.stopBackup(Gate), -1);
+    EXPECT_EQ(services.startBackup(Gate), 0);
+    EXPECT_EQ(services.startBackup(Gate), 0);
+    EXPECT_EQ(services.stopBackup(Gate), 0);
+    EXPECT_EQ(services.stopBackup(Gate), -1);
+    EXPECT_EQ(services.startBackup(Gate), 0);
+    services.stop();
+    EXPECT_TRUE(play(recorder_->disks, Gate, Noon, 0).size() >= recorder_->recorded.size());
+}
+
+TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {
+    std::vector<std::string> heard;
+    BackupServiceManager services(recorder_->directories);
+    BackupServiceListener listener(
+        recorder_->directories, services,
+        {[](const RecordSource&) { return true; },
+         [&](const RecordSource& source, bool on) { heard.push_back(source.deviceId + (on ? " on" : " off")); }});
+    const auto tell = [&](const char* disk, const char* place, int type) {
+        AlarmInfoEx alarm;
+        alarm.setMajorType(4);
+        alarm.setMinorType(type);
+        alarm.setDescription(disk);
+        alarm.setSourceId(place);
+        listener.onAlarm(alarm);
+    };
+    constexpr std::int64_t Second = 1'000'000;
+    tell("ordinary", "0:1", 1);
+    tell("backup", "0:4", 1);
+    tell("ordinary", "nonsense", 2);
+    listener.turn(0);
+    EXPECT_THAT(heard, ElementsAre());
+    tell("ordinary", "0:1", 2);
+    listener.turn(Second);
+    EXPECT_THAT(heard, ElementsAre("gate_1 on"));
+    tell("ordinary", "0:1", 1);
+    listener.turn(100 * Second);
+    EXPECT_EQ(heard.size(), 1) << "two minutes at least";
+    listener.turn(122 * Second);
+    EXPECT_THAT(heard, ElementsAre("gate_1 on", "gate_1 off"));
+    listener.turn(123 * Second);
+    EXPECT_EQ(services.stopBackup(Gate), 0) << "what the backup disk holds comes home";
+
+    AlarmInfoEx full;
+    full.setMajorType(5);
+    full.setDeviceId("gate_1");
+    full.setSourceId("3");
+    full.setSourceName("TSFrameQueueAlarm");
+    listener.onAlarm(full);
+    listener.turn(124 * Second);
+    EXPECT_EQ(heard.size(), 3) << "a disk that is too slow";
+}

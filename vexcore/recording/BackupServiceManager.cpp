@@ -1,0 +1,73 @@
+#include "vexcore/recording/BackupServiceManager.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "base/log/DebugPrinter.h"
+#include "platform/ThreadWaker.h"
+#include "vexcore/recording/RecordBackup.h"
+#include "vexcore/storage/RecordCodes.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Pause = 200'000;  // after each second of a recording, as live recordings need the disks more
+
+}  // namespace
+
+struct BackupServiceManager::Task {
+    const RecordSource source;
+    std::atomic<bool> isStopped{false};
+    quenor::ThreadWaker waker;
+
+    void stop() {
+        isStopped = true;
+        waker.wake();
+    }
+};
+
+int BackupServiceManager::startBackup(const RecordSource& source) {
+    const std::lock_guard guard(mutex_);
+    for (const Service& service : services_) {
+        if (service.task->source.isSameCamera(source)) return 0;
+    }
+    const auto task = std::make_shared<Task>(source);
+    services_.push_back({task, workers_.start("backupRecord", [this, task] { copyAll(*task); })});
+    return 0;
+}
+
+int BackupServiceManager::stopBackup(const RecordSource& source) {
+    const std::lock_guard guard(mutex_);
+    const auto service = std::find_if(services_.begin(), services_.end(),
+                                      [&](const Service& each) { return each.task->source.isSameCamera(source); });
+    if (service == services_.end()) return -1;
+    service->task->stop();
+    workers_.retire(service->worker);
+    services_.erase(service);
+    return 0;
+}
+
+void BackupServiceManager::stop() {
+    {
+        const std::lock_guard guard(mutex_);
+        for (const Service& service : services_) service.task->stop();
+        services_.clear();
+    }
+    workers_.end();
+}
+
+/// The thread's turn: it comes again after two seconds, for what was recorded or couldn't be copied meanwhile.
+void BackupServiceManager::copyAll(Task& task) {
+    RecordBackup backup(directories_, task.source);
+    const auto goesOn = [&task] {
+        task.waker.sleep(Pause);
+        return !task.isStopped;
+    };
+    int result = 0;
+    while (result == 0 && !task.isStopped) result = backup.copyNext(goesOn);
+    if (result != RecordNoData && !task.isStopped)
+        quenor::DebugPrinter::print(1, "backupRecord of %s, %d: %d\n", task.source.deviceId.c_str(), task.source.camera,
+                                    result);
+}
+
+}  // namespace vexcore

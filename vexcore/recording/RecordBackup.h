@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+
+#include "vexcore/storage/RecordDirectories.h"
+#include "vexcore/storage/RecordTimeline.h"
+
+namespace vexcore {
+
+/// Copies what a camera recorded onto the backup disks of its group to the other disks there. A file that has arrived
+/// as a whole leaves the backup disk. One thread uses it at a time.
+class RecordBackup {
+public:
+    RecordBackup(RecordDirectories& directories, RecordSource source)
+        : directories_(directories), source_(std::move(source)) {}
+
+    /// Copies the earliest file, going on where an attempt was cut short. It asks `goesOn` after each second or so of
+    /// the recording. 0 when the file has arrived, -728 when there is none, or another record code.
+    int copyNext(const std::function<bool()>& goesOn);
+
+private:
+    int copy(const TimelineFile& file, const std::function<bool()>& goesOn);
+    Disks disks(bool forBackups) const;
+    std::int64_t arrivedUntil(const TimelineFile& file) const;
+    int startFile(const TimelineFile& file, const IndexItem& item, std::unique_ptr<RecordWriter>& writer) const;
+
+    RecordDirectories& directories_;
+    const RecordSource source_;
+};
+
+}  // namespace vexcore
