@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "base/thread/GThread.h"
+
+namespace vexcore {
+
+/// What a camera's recording tells of itself: the more steps, the more it has done.
+struct RecordServiceStatus {
+    std::string deviceId;
+    int cameraId = 0;
+    int state = 0;
+    int steps = 0;
+};
+
+/// Notices when a recording that has work to do does nothing for five seconds, writes that to a log and keeps the
+/// kernel's messages, which may say why. Nothing starts it unless an application does.
+class RecordAbnormalDetection {
+public:
+    using Statuses = std::vector<RecordServiceStatus>;
+    explicit RecordAbnormalDetection(std::function<Statuses()> getStatuses);
+    ~RecordAbnormalDetection() { stop(); }
+
+    bool start() { return thread_.start(); }
+    void stop() { thread_.stop(); }
+
+    /// Compares with the last time. False when a recording stands still.
+    bool check();
+
+private:
+    const std::function<Statuses()> getStatuses_;
+    Statuses last_;
+    quenor::GThread thread_;
+};
+
+}  // namespace vexcore
