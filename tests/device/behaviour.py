@@ -12,7 +12,8 @@ BANNER = 'SSH-2.0-OpenSSH_9.2p1 Debian-2\\r\\n'
 WORDS = {'silent': 1, 'delay': None, 'split': 1, 'pause': 20, 'stale': 1, 'session': None, 'number': None,
          'result': None, 'bare': 1, 'length': 0xFFFFFFFF, 'deep': 100_000, 'garbage': 64, 'banner': BANNER, 'cut': -1,
          'close': 0, 'times': 1, 'raw': 1, 'halt': 12, 'hex': None, 'setting': None, 'answers': None, 'sender': None,
-         'foreign': 1, 'plain': 1, 'inner': 0x7FFFFFFF, 'packed': 1, 'endless': 1}
+         'foreign': 1, 'plain': 1, 'inner': 0x7FFFFFFF, 'packed': 1, 'endless': 1,
+         'lose': None, 'swap': None, 'double': None}
 TEXTS = ('banner', 'hex', 'sender')
 
 

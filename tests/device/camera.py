@@ -39,6 +39,14 @@ class Settings:
     tls: str = ''              # older protocol: a PEM file with key and certificate; the device then wants TLS
     cameras: int = 1           # older protocol: how many it has
     clip: str = ''             # older protocol: the H.264 file that its cameras show, see older/live.py
+    repeats: int = 1           # how often they show it
+    hold: bool = False         # everything live waits for the line "begin"
+    picture: str = ''          # the file that snapshots give, see older/snapshot.py
+    sound: str = 'frames'      # or "transport": what microphones send, see older/sound.py
+    heads: str = 'extension'   # RTP: where the heads of frames stand, see older/rtp.py, as for the next three
+    packet: int = 1400
+    sequence: int = 65500
+    clock: int = 900000
     networks: list = field(default_factory=list)  # further HostNetwork records, as attributes
     script: list = field(default_factory=list)    # rules for this device alone
 

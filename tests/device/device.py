@@ -7,14 +7,15 @@ prints one line as soon as everything is open, and runs until its standard input
 
     {"port": 40123, "devices": [{"id": "SIM-0001", "ip": "127.0.0.1", "port": 40123}]}
 
-It keeps what is written to it, and hands back what it has; any other command gets result 0 and no records. The words of
-Settings in camera.py are options: --user guard --password x --ip 127.0.0.5 --refusal -508 --session-seconds 30 ...
+It keeps what is written to it, and hands back what it has; any other command gets result 0 and no records. The words
+of Settings in camera.py are options: --user guard --password x --ip 127.0.0.5 --refusal -508 --session-seconds 30 ...
 
 Many at once: --count 200 (a free port each; with --port 30001 they share the port and count up the address instead),
 or --config FILE, a JSON list with an object for each device, of the same words as Settings has them (see demo.json).
 
-A device that changes its address moves there when this machine has the address, and otherwise stays reachable where it
-was. 127.0.0.0/8 is always there; in a network namespace, this gives it a whole range (in which nobody else may live):
+A device that changes its address moves there when this machine has the address, and otherwise stays reachable where
+it was. 127.0.0.0/8 is always there; in a network namespace, this gives it a whole range (in which nobody else may
+live):
     ip route add local 192.168.64.0/18 dev lo
 Of several devices with one address the first is reached, the next when it has moved away; the group reaches all.
 
@@ -25,12 +26,12 @@ Requests: --log FILE ("-": standard output) gets one JSON line for each, in the 
     {"device": "SIM-0001", "via": "tcp", "command": 11007, "session": 7, "sequence": 3, "head": "afaf..", "body": "..."}
 "via" is tcp, udp or group; "head" has the 24 bytes in hex, as has "body" when it is no text.
 
-Rules change how a device answers. One line is one rule: a command number, "*" for all commands, or "connect" for a new
-connection; then words; then the records of the answer. They come from --rule (again for more), from --script FILE,
-where indented lines continue the one before and "#" starts a comment, and while the program runs as lines on its
-standard input, each answered by {"rule": ...} or {"error": ...}. "@3" in front binds a rule to the fourth device.
-The newest rule that fits decides alone; "30521" with nothing behind it is an ordinary device again. Where a rule gives
-records, a result or a raw body, the device itself isn't asked: no login is checked and nothing changes.
+Rules change how a device answers. One line is one rule: a command number, "*" for all commands, or "connect" for a
+new connection; then words; then the records of the answer. They come from --rule (again for more), from --script
+FILE, where indented lines continue the one before and "#" starts a comment, and while the program runs as lines on
+its standard input, each answered by {"rule": ...} or {"error": ...}. "@3" in front binds a rule to the fourth device.
+The newest rule that fits decides alone; "30521" with nothing behind it is an ordinary device again. Where a rule
+gives records, a result or a raw body, the device itself isn't asked: no login is checked and nothing changes.
 
     30521 <DeviceId Id="B7"/>            these records, with result 0
     31048 <DiskParamList/>               an empty list
@@ -51,9 +52,10 @@ records, a result or a raw body, the device itself isn't asked: no login is chec
 
 The "connect" rules take silent, delay, banner, garbage and close.
 
-The older protocol: --older, with --cameras 4 and, for a device that wants TLS, --tls FILE with its key and certificate.
-older/bodies.txt has every command's body and what a fresh device holds. Settings are read and written by one command,
-401; rules call them 401/14, and one for 401 is for all of them. The log has "setting" too. Further words of rules:
+The older protocol: --older, with --cameras 4 and, for a device that wants TLS, --tls FILE with its key and
+certificate. older/bodies.txt has every command's body and what a fresh device holds. Settings are read and written by
+one command, 401; rules call them 401/14, and one for 401 is for all of them. The log has "setting" too. Further words
+of rules:
 
     401/14 <NTPParam NTPIp="192.0.2.1" .../>   the value as a record, binary bodies too; hex=0102.. gives bare bytes
     401/14 result=-505                   refused; "answers=402": as if another command had been asked; result=0: done
@@ -67,13 +69,17 @@ older/bodies.txt has every command's body and what a fresh device holds. Setting
     401/14 packed                        the frame says that the body is packed
     401/14 halt=12 pause=800             12 bytes, a pause, the rest
 
-"media" rules for each packet of a live stream (see older/live.py): media delay=40, split, pause, silent, cut, close.
+Live media of the older protocol: --clip FILE is what its cameras show and have recorded. They serve every way that a
+client may ask for, over TCP, RTP and multicast; older/live.py, ports.py, rtp.py, sound.py, files.py and snapshot.py
+tell of their options. "media" rules are for each frame of a live stream: media delay=40, split, pause, silent, cut,
+close, and over RTP lose=10 swap=7 double=5. "101 silent" keeps a hole command from being answered.
 
-Lines on standard input: "look" tells what the device knows, "look 401/14" or "look faults" one thing of it; "restart"
-ends its connections and logins, as a power failure does; "expect" and a request as ../vexcore/operations.txt writes it
+Lines on standard input: "look" tells what the device knows, "look 401/14", "look faults", "look played" or "look
+ports" (what went out over RTP, and what the other side reports) one thing of it; "begin" ends --hold; "restart" ends
+its connections and logins, as a power failure does; "expect" and a request as ../vexcore/operations.txt writes it
 compares that with what came since the last time: {"expect": ""}, or how they differ. "body 401/14" gives a body with
-the values in older/bodies.txt, in hex; "told 401/14 HEX" compares one with what the device tells. "look @1 faults" and "restart @1"
-mean the second device.
+the values in older/bodies.txt, in hex; "told 401/14 HEX" compares one with what the device tells. "look @1 faults"
+and "restart @1" mean the second device.
 
 The line "announce" on standard input makes all
 devices announce themselves, as they do at the start and after a change of address.
@@ -181,6 +187,10 @@ def obey(line, stations, rules):
             orders = {'look': camera.look, 'expect': camera.heard.compare, 'body': camera.write_example,
                       'told': camera.compare_told, 'restart': lambda _: station.restart()}
             answer = {order: orders[order](words)}
+        elif order == 'begin':
+            for station in stations:
+                station.camera.begin.set()
+            answer = {order: None}
         elif order == 'announce':
             for station in stations:
                 station.announce()

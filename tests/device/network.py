@@ -228,3 +228,4 @@ def start(work):
     task = asyncio.ensure_future(work)
     tasks.add(task)
     task.add_done_callback(tasks.discard)
+    return task

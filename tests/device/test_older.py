@@ -12,7 +12,8 @@ from xml.etree import ElementTree
 
 FOLDER = pathlib.Path(__file__).resolve().parent
 sys.path.insert(0, str(FOLDER))
-from older import files, layout, live, serial, sound                                      # noqa: E402
+from older import layout                                                                # noqa: E402
+from older.device import MEDIA                                                          # noqa: E402
 from older.wire import (Command, Frame, Malformed, Setting, read_command, read_frame_head,  # noqa: E402
                         read_setting, write_xml)
 from test_device import Devices                                                           # noqa: E402
@@ -183,8 +184,7 @@ class DeviceTest(unittest.TestCase):
 
     def test_answers_every_command(self):
         apart = {'2', '3', '5', '17', '663', '401/45', '401/51', '401/56', '401/160', '401/417',
-                 *(live.OPERATIONS.keys() - {'401/1'}), *files.OPERATIONS, *sound.OPERATIONS,
-                 *serial.OPERATIONS}  # other tests' matter
+                 *(MEDIA.keys() - {'401/1'})}  # other tests' matter
         with Devices('--older') as devices, Client(devices.list[0]) as client:
             for name, body in BODIES.items():
                 if name in apart or 'told' in body.words or '/' in name and not name.startswith('401/'):

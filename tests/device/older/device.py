@@ -1,23 +1,25 @@
 """One simulated device of the older protocol: what it knows, and how it answers each command.
 
-Most commands need no code: bodies.txt says what they carry and what answers them. The others are functions by subject,
-in files of their own: sessions.py, users.py, lists.py, records.py, live.py, sound.py, files.py,
-serial.py. Whoever adds one puts its OPERATIONS into the table below.
-"""
+Most commands need no code: bodies.txt says what they carry and what answers them. The others are functions by
+subject, in files of their own: sessions.py, users.py, lists.py, records.py, live.py, first.py, sound.py, voice.py,
+snapshot.py, files.py, serial.py. Whoever adds one puts its OPERATIONS into the table below."""
+import asyncio
 import collections
 import copy
+import itertools
 import struct
 from dataclasses import dataclass
 from xml.etree import ElementTree
 
-from older import files, layout, lists, live, records, serial, sessions, sound, users
+from older import files, first, layout, lists, live, records, serial, sessions, snapshot, sound, users, voice
 from older.heard import Heard, write_body
 from older.settings import READ, Refused, Settings
 from older.wire import (BAD_BODY, BAD_HEAD, RESPONSE, SETTINGS, UNKNOWN_COMMAND, Command, Malformed, Setting,
                         read_command, read_setting)
 
-OPERATIONS = (sessions.OPERATIONS | users.OPERATIONS | lists.OPERATIONS | records.OPERATIONS | live.OPERATIONS
-              | files.OPERATIONS | sound.OPERATIONS | serial.OPERATIONS)
+MEDIA = (live.OPERATIONS | first.OPERATIONS | sound.OPERATIONS | voice.OPERATIONS | snapshot.OPERATIONS
+         | files.OPERATIONS | serial.OPERATIONS)
+OPERATIONS = sessions.OPERATIONS | users.OPERATIONS | lists.OPERATIONS | records.OPERATIONS | MEDIA
 PROBES = ('401/10', '401/106')  # what anybody may ask in a datagram
 
 
@@ -48,7 +50,10 @@ class Device:
         self.texts = {self.records['670'].get('Name'): self.records['670'].get('Text')}  # text files by name
         self.sessions = {}
         self.data_port = 0                 # where data channels go
-        self.channels, self.streams = {}, {}
+        self.channels, self.streams, self.ports = {}, {}, []
+        self.consumers, self.begin = itertools.count(1), asyncio.Event()
+        if not options.hold:
+            self.begin.set()
         self.played, self.line, self.puts_inside = [], b'', False
         self.done = collections.Counter()  # how often each command was carried out
         self.faults = []                   # what was malformed, and why
@@ -64,7 +69,22 @@ class Device:
 
     def forget_link(self, link):
         """Streams end with their connection. A login has none of its own and outlives all."""
-        live.forget_link(self, link)
+        self.channels = {number: channel for number, channel in self.channels.items() if channel[0] is not link}
+        for consumer in [consumer for consumer, stream in self.streams.items() if stream.link is link]:
+            self.streams.pop(consumer).close()
+
+    def keep_stream(self, stream):
+        """The number by which a consumer is called from now on."""
+        consumer = next(self.consumers)
+        self.streams[consumer] = stream
+        return consumer
+
+    def restart(self):
+        """Power fails: logins and streams are forgotten, settings stay."""
+        self.sessions.clear()
+        for stream in self.streams.values():
+            stream.close()
+        self.streams.clear()
 
     # --- requests -----------------------------------------------------------------------------------------------------
 
@@ -128,6 +148,7 @@ class Device:
     def look(self, name=''):
         """What a test may want to see: one thing by its name, or an overview."""
         seen = {'id': self.id, 'faults': self.faults, 'done': self.done, 'played': self.played, 'line': self.line.hex(),
+                'ports': [ports.look() for ports in self.ports],
                 'sessions': {word: session.user for word, session in self.sessions.items()}}
         if not name or name in seen:
             return seen[name] if name else seen
@@ -135,7 +156,6 @@ class Device:
             raise ValueError(f'there is no "{name}"')
         record = self.settings.get(int(name[4:])) if name.startswith('401/') else self.records[name]
         return '' if record is None else ElementTree.tostring(record, 'unicode')
-
 
     def write_example(self, name):
         """A body with the values in bodies.txt, in hex."""

@@ -1,29 +1,33 @@
 """A device of the older protocol at its port. It answers; the rules may spoil the answer."""
 import asyncio
-import ssl
 import struct
 import weakref
 
 import behaviour
-from network import Station
+from network import Station, start
 from older.device import PROBES
+from older.secured import Secured
 from older.serial import count_behind
-from older.wire import (COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Command, Frame, Malformed, Setting,
+from older.wire import (BAD_BODY, COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Command, Frame, Malformed, Setting,
                         read_frame_head)
 
 
 PACKET_HEAD = 20  # of media; its last four bytes tell the length
+LARGEST_FRAME = 16 << 20
 
 
 class Link:
     """What a connection has of its own."""
 
-    def __init__(self, writer, find_rule):
-        self.writer, self.find_rule, self.secured = writer, find_rule, False
-        self.file = None  # that it has opened
+    def __init__(self, device, writer, find_rule):
+        self.device, self.writer, self.find_rule = device, writer, find_rule
+        self.secured = None  # what it reads and writes through, with TLS
+        self.file = None     # that it has opened
         self.behind = self.behind_answer = b''  # bare bytes that belong to a command
+        self.follow = None   # what is to be sent behind the answer
         self.take_frame = None  # once it carries media to the device
-        self.pieces = []  # of a long answer, those that wait for an acknowledgement
+        self.waiting = {}    # what the acknowledgement of an answer begins
+        self.pieces = []     # of a long answer, those that wait for an acknowledgement
 
 
 class OlderStation(Station):
@@ -41,7 +45,7 @@ class OlderStation(Station):
         self.camera.data_port = self.data.sockets[0].getsockname()[1]
 
     def make_link(self, writer):
-        link = Link(writer, lambda event: self.rules.find(event, self.number))
+        link = Link(self.camera, writer, lambda event: self.rules.find(event, self.number))
         self.links.add(link)
         return link
 
@@ -49,15 +53,18 @@ class OlderStation(Station):
         """Power fails: connections break, logins are forgotten, settings stay."""
         for link in self.links:
             link.writer.transport.abort()
-        self.camera.sessions.clear()
+        self.camera.restart()
 
     async def answer_next(self, reader, writer, link):
-        device = self.camera
+        device, reader = self.camera, link.secured or reader
         head = await reader.readexactly(PACKET_HEAD)
-        if link.take_frame:
-            link.take_frame(head + await reader.readexactly(int.from_bytes(head[-4:], 'big')))
-            return behaviour.OPEN
         try:
+            if link.take_frame:
+                length = int.from_bytes(head[-4:], 'big')
+                if length > LARGEST_FRAME:
+                    raise Malformed(BAD_BODY, f'a frame that announces {length} bytes')
+                link.take_frame(head + await reader.readexactly(length))
+                return behaviour.OPEN
             frame, length = read_frame_head(head + await reader.readexactly(FRAME.size - PACKET_HEAD))
             frame.body = await reader.readexactly(length)
             request = device.read(frame, link)
@@ -66,18 +73,20 @@ class OlderStation(Station):
         except Malformed as fault:  # nobody could say what this was meant to be
             device.faults.append(str(fault))
             return behaviour.CLOSED
-        wants_tls = device.options.tls and not link.secured
+        is_secured = link.secured and not link.secured.is_left.is_set()
+        wants_tls = device.options.tls and not is_secured
         if wants_tls and request.name != '415':
             device.faults.append(f'{request.name} came without TLS')
             return behaviour.CLOSED
-        end = await self.answer(request, frame, writer.write, 'tcp')
-        writer.write(link.behind_answer)
+        end = await self.answer(request, frame, link.writer.write, 'tcp')
+        link.writer.write(link.behind_answer)
         link.behind_answer = b''
+        if link.follow:
+            follow, link.follow = link.follow, None
+            start(follow())
         if wants_tls and end == behaviour.OPEN:
-            context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
-            context.load_cert_chain(device.options.tls)
-            await writer.start_tls(context)
-            link.secured = True
+            link.secured = link.writer = Secured(reader, writer, device.options.tls)
+            await link.secured.begin()
         return end
 
     async def answer_probe(self, data, send):

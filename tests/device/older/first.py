@@ -1,0 +1,35 @@
+"""The first generation of live media. One answer serves both ways to carry it: who acknowledges the answer gets the
+stream over that connection, who makes holes at the ports that it names gets it there."""
+import ipaddress
+
+from older.ports import Ports
+from older.records import take_acknowledgement
+from older.rtp import VIDEO_RATE
+from older.stream import Connection
+
+
+def offer(device, request, name, stream, rate=VIDEO_RATE, **told):
+    ports = Ports(device, request.link.find_rule, stream.start, getattr(stream, 'take_packet', None), rate)
+
+    def use_connection():
+        ports.close()
+        stream.start(Connection(request.link))
+
+    request.link.waiting[name] = use_connection
+    device.records[name].attrib.update(IPProtoVer='1' if ports.version == 4 else '2', IP=device.address,
+                                       Port=str(ports.port), ConsumerId=str(device.keep_stream(stream)), **told)
+    return device.tell(name)
+
+
+def acknowledge(device, request):
+    """What waited for this goes out; long answers come here too."""
+    record = device.unpack(request)
+    begin = request.link.waiting.pop(record.get('Command'), None)
+    if begin is None:
+        return take_acknowledgement(device, request)
+    if record.get('State') != '-1':
+        begin()
+    return False
+
+
+OPERATIONS = {'5': acknowledge}
