@@ -67,6 +67,12 @@ public:
     int getCurrentIFrameInterval(int& interval);
 
 private:
+    friend class RemoteAVManager;
+    /// Not allowed, it closes and stays closed.
+    void allow(bool on);
+    /// The same as the other reads, with the bytes lent until the next one.
+    int readEx(AVFrameData& frame, bool asTransportStream);
+
     struct State;
     std::unique_ptr<State> state_;
 };

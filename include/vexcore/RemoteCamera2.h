@@ -65,6 +65,7 @@ public:
     int getSocketHandle(unsigned& handle);
 
 private:
+    friend class RemoteAVManager2;
     friend class RemoteCamera3;
     /// Not allowed, it closes and stays closed.
     void allow(bool on);

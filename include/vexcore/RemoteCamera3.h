@@ -63,6 +63,13 @@ public:
     int makeKeyFrame();
 
 private:
+    friend class ManualRecorder;
+    bool isRunning() const;
+    /// From the next connection on. When the camera has no sound to give, its pictures come without it.
+    void wantAudio(bool on);
+    /// Lives as long as the listeners can be called, even when this object ends within one of their calls.
+    void keep(std::shared_ptr<void> companion);
+
     struct State;
     std::shared_ptr<State> state_;
 };

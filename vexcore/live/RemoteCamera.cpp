@@ -7,6 +7,7 @@
 #include "vexcore/live/AVTCPConnector.h"
 #include "vexcore/live/ChunkUnpacker.h"
 #include "vexcore/live/Opened.h"
+#include "vexcore/live/StreamReader.h"
 #include "vexcore/media/KeyFrameGate.h"
 
 namespace vexcore {
@@ -15,14 +16,8 @@ namespace {
 constexpr int overTcp = 2;
 constexpr int noCamera = -1;
 constexpr int waitMs = 500;
-constexpr int notOpen = -503, nothingYet = -213, noRoom = -2, noTransportStream = -6;
+constexpr int notOpen = -503, nothingYet = -213, noTransportStream = -6;
 constexpr int framesBetweenCorrections = 30;
-
-int handOut(const AVData& frame, AVFrameData& out) {
-    if (!out.setData(frame.getData(), frame.getDataLength())) return noRoom;
-    out.setDescription(frame);
-    return 0;
-}
 
 }  // namespace
 
@@ -87,6 +82,7 @@ struct RemoteCamera::State {
         });
     }
 
+    int read(AVFrameData& out, bool asTransportStream, bool copies);
     int next(AVData& frame, bool unpacks);
     bool hasWantedFormat(const AVData& frame);
 };
@@ -97,6 +93,7 @@ int RemoteCamera::State::next(AVData& frame, bool unpacks) {
     if (source != lastStream) {
         lastStream = source;
         unpacker.clear(true);
+        gate.close();
     }
     if (unpacks && !unpacker.isEmpty()) return unpacker.next(frame);
     unpacker.clear(false);
@@ -120,6 +117,17 @@ bool RemoteCamera::State::hasWantedFormat(const AVData& frame) {
         change([=](VideoEncodeQuality& quality) { quality.setImageFormatId(format); });
     }
     return false;
+}
+
+int RemoteCamera::State::read(AVFrameData& out, bool asTransportStream, bool copies) {
+    const std::lock_guard turn(reading);
+    AVData frame;
+    if (const int result = next(frame, !asTransportStream)) return result;
+    const bool isPiece = asTransportStream && frame.getStreamFormat() == AVData::TransportStream;
+    if (!isPiece && !(hasWantedFormat(frame) && gate.lets(frame))) return nothingYet;
+    if (asTransportStream && !isPiece) return noTransportStream;
+    if (isPiece) frame.setFrameType(0);
+    return handOut(frame, out, copies);
 }
 
 RemoteCamera::RemoteCamera() : state_(std::make_unique<State>()) {}
@@ -185,23 +193,12 @@ int RemoteCamera::open() {
 
 void RemoteCamera::close() { state_->stream.close(); }
 
-int RemoteCamera::read(AVFrameData& out) {
-    const std::lock_guard turn(state_->reading);
-    AVData frame;
-    if (const int result = state_->next(frame, true)) return result;
-    if (!state_->hasWantedFormat(frame) || !state_->gate.lets(frame)) return nothingYet;
-    return handOut(frame, out);
-}
+void RemoteCamera::allow(bool on) { state_->stream.allow(on); }
 
-int RemoteCamera::readTS(AVFrameData& out) {
-    const std::lock_guard turn(state_->reading);
-    AVData frame;
-    if (const int result = state_->next(frame, false)) return result;
-    if (frame.getStreamFormat() == AVData::ElementaryStream) {
-        return state_->hasWantedFormat(frame) && state_->gate.lets(frame) ? noTransportStream : nothingYet;
-    }
-    frame.setFrameType(0);
-    return handOut(frame, out);
+int RemoteCamera::read(AVFrameData& out) { return state_->read(out, false, true); }
+int RemoteCamera::readTS(AVFrameData& out) { return state_->read(out, true, true); }
+int RemoteCamera::readEx(AVFrameData& out, bool asTransportStream) {
+    return state_->read(out, asTransportStream, false);
 }
 
 int RemoteCamera::startAudio() {

@@ -8,6 +8,8 @@ namespace {
 constexpr int nothingYet = -213, noRoom = -2, wrongFormat = -6;
 constexpr int waitMs = 500;
 
+}  // namespace
+
 int handOut(const AVData& frame, AVFrameData& out, bool copies) {
     if (!copies) {
         out.setDataEx(frame.getData(), frame.getDataLength());
@@ -17,8 +19,6 @@ int handOut(const AVData& frame, AVFrameData& out, bool copies) {
     out.setDescription(frame);
     return 0;
 }
-
-}  // namespace
 
 int StreamReader::next(const std::shared_ptr<FrameSource>& stream, int wantedFormat, const Way& way, AVData& frame) {
     if (stream != lender_) {

@@ -14,6 +14,9 @@ namespace vexcore {
 
 class AVFrameData;
 
+/// Gives an application a frame, copied into its own buffer or lent. -2 when that buffer is too small.
+int handOut(const AVData& frame, AVFrameData& out, bool copies);
+
 /// Hands out the frames of a stream in the form that is wanted, whatever the camera sends. For one thread; only
 /// awaitKeyFrame is for any.
 class StreamReader {

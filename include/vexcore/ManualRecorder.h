@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/Export.h"
+#include "vexcore/DeviceInfoEx.h"
+
+namespace vexcore {
+
+class IMessageListener;
+
+/// Records one stream of a camera into a file of this computer, as a transport stream that players open. It connects
+/// again whenever the camera is lost, and goes on in the same file.
+class VEXCORE_API ManualRecorder {
+public:
+    ManualRecorder();
+    ManualRecorder(const DeviceInfoEx& device, int cameraId, int streamId);
+    ~ManualRecorder();
+    ManualRecorder(const ManualRecorder&) = delete;
+    ManualRecorder& operator=(const ManualRecorder&) = delete;
+
+    // These count from the next recording on.
+    void setDeviceInfo(const DeviceInfoEx& device);
+    void setCameraId(int cameraId);
+    void setStreamId(int streamId);
+    void setTransferProtocol(int protocol);
+    /// Without a listener nothing is recorded. It hears 0 whenever the stream runs, and the code of each failure: -105
+    /// when the disk takes no more, which ends the recording.
+    void setMessageListener(IMessageListener* listener);
+    /// A camera without sound is recorded all the same.
+    void setRecordAudioFlag(bool on);
+    void setRecordFileName(const char* name);
+
+    /// Empties the file if there is one. -4 without a listener, -8 without a name, -11 while it records, -103 when the
+    /// file can't be opened.
+    int startRecord();
+    /// The listener may call it too.
+    void stopRecord();
+
+private:
+    struct State;
+    const std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

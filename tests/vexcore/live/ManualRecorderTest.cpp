@@ -1,0 +1,96 @@
+#include "vexcore/ManualRecorder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <thread>
+#include <vector>
+
+#include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/live/Clip.h"
+#include "tests/vexcore/live/MessageLog.h"
+#include "vexcore/CharSet.h"
+
+namespace vexcore {
+namespace {
+
+class Recorder : public testing::Test {
+protected:
+    Recorder() {
+        recorder_->setMessageListener(&listener_);
+        recorder_->setRecordFileName(file_.c_str());
+    }
+    /// Whether the file gets to hold each picture.
+    bool awaitWhole() const {
+        const auto wanted = Clip::picturesOf(clip_.path());
+        for (int tries = 0; tries < 200; ++tries) {
+            const bool isNear = readFile(file_).size() > readFile(clip_.path()).size();
+            if (isNear && Clip::picturesOf(file_) == wanted) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        }
+        return false;
+    }
+
+    const TempFolder folder_;
+    const std::string file_ = folder_ / "clip.ts";
+    const Clip clip_;
+    const OlderDevice device_{{"--clip", clip_.path()}};
+    MessageLog listener_;
+    std::unique_ptr<ManualRecorder> recorder_ = std::make_unique<ManualRecorder>(device_.account(), 1, 1);
+};
+
+TEST_F(Recorder, SaysWhyItDoesntRecord) {
+    ManualRecorder other(device_.account(), 1, 1);
+    EXPECT_EQ(other.startRecord(), -4);
+    other.setMessageListener(&listener_);
+    EXPECT_EQ(other.startRecord(), -8);
+    other.setRecordFileName("/");
+    EXPECT_EQ(other.startRecord(), -103);
+    other.setRecordFileName("/dev/full");
+    EXPECT_EQ(other.startRecord(), 0);
+    EXPECT_EQ(listener_.await(2), (std::vector<int>{0, -105}));
+    while (other.startRecord() == -11) {
+    }
+    EXPECT_EQ(listener_.await(4), (std::vector<int>{0, -105, 0, -105})) << "it had ended by itself";
+}
+
+TEST_F(Recorder, RecordsPicturesAndSound) {
+    device_.tell("media delay=5");
+    recorder_->setRecordAudioFlag(true);
+    ASSERT_EQ(recorder_->startRecord(), 0);
+    EXPECT_EQ(listener_.await(1), (std::vector<int>{0}));
+    EXPECT_EQ(recorder_->startRecord(), -11);
+    EXPECT_TRUE(awaitWhole());
+    recorder_->stopRecord();
+    EXPECT_NE(readFile(file_).find("()*+,-./0123456789:;<=>?@ABCDEFG"), std::string::npos) << "a bit of the sound";
+    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+}
+
+TEST_F(Recorder, RecordsACameraWithoutSoundToo) {
+    device_.tell("321 result=-9");
+    recorder_->setRecordAudioFlag(true);
+    ASSERT_EQ(recorder_->startRecord(), 0);
+    EXPECT_EQ(listener_.await(2), (std::vector<int>{-9, 0}));
+    EXPECT_TRUE(awaitWhole());
+}
+
+TEST_F(Recorder, MayStopOrEndWithinItsListener) {
+    listener_.react = [&] { recorder_->stopRecord(); };
+    ASSERT_EQ(recorder_->startRecord(), 0);
+    EXPECT_EQ(listener_.await(1), (std::vector<int>{0}));
+    listener_.react = [&] { recorder_.reset(); };
+    while (recorder_->startRecord() == -11) {
+    }
+    EXPECT_EQ(listener_.await(2), (std::vector<int>{0, 0}));
+}
+
+TEST_F(Recorder, TakesNamesInTheApplicationsCharacterSet) {
+    CharSet::setCharSet(0);
+    recorder_->setRecordFileName((folder_ / "\xC4\xE3").c_str());
+    CharSet::setCharSet(1);
+    EXPECT_EQ(recorder_->startRecord(), 0);
+    EXPECT_TRUE(std::filesystem::exists(folder_ / "你"));
+}
+
+}  // namespace
+}  // namespace vexcore

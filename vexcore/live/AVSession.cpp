@@ -1,0 +1,117 @@
+#include "vexcore/live/AVSession.h"
+
+#include "platform/Clock.h"
+#include "vexcore/AVData.h"
+#include "vexcore/WindowPoster.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t beforeAnotherTry = 10'000'000;  // microseconds
+constexpr std::int64_t afterABreak = 100'000;
+constexpr int noTransportStream = -6;
+
+/// What listeners hear.
+enum State { connected = 1, failed = 3, broken = 9 };
+
+/// Devices refuse with these codes for reasons that another try doesn't change.
+constexpr struct {
+    int code, state;
+} refusals[] = {{-516, 16}, {-515, 17}, {-512, 13}, {-511, 14}, {-508, 8}, {-507, 7}, {-506, 11}};
+
+int stateOf(int code) {
+    if (code == 0) return connected;
+    for (const auto& refusal : refusals) {
+        if (refusal.code == code) return refusal.state;
+    }
+    return failed;
+}
+
+std::atomic<WindowPoster::Post> poster{nullptr};
+
+}  // namespace
+
+void WindowPoster::set(Post post) { poster = post; }
+void WindowPoster::post(unsigned window, unsigned messageId, int state, const void* parameter) {
+    if (const Post post = poster; post && window != 0 && messageId != 0) post(window, messageId, state, parameter);
+}
+
+void AVSession::setNotifyWindow(unsigned window, unsigned messageId, const void* parameter) {
+    const std::lock_guard guard(mutex_);
+    window_ = window;
+    messageId_ = messageId;
+    parameter_ = parameter;
+}
+
+void AVSession::wantAudio(bool on) {
+    wantsAudio_ = on;
+    isAudioDue_ = true;
+}
+
+int AVSession::ofPicture(int (AVDescription::*getter)() const) const {
+    const std::lock_guard guard(mutex_);
+    return (picture_.*getter)();
+}
+
+void AVSession::begin() {
+    triesLeft_ = mostTries_;
+    lastState_ = 0;
+}
+
+int AVSession::connect() {
+    if (triesLeft_ > 0) --triesLeft_;
+    const int result = openCamera();
+    if (isStopping()) return result;
+    error_ = result;
+    report(stateOf(result));
+    isAudioDue_ = wantsAudio_.load();
+    lastFrameAt_ = quenor::Clock::steady();
+    return result;
+}
+
+int AVSession::pass() {
+    if (isAudioDue_.exchange(false)) turnAudio(wantsAudio_);
+    const int result = read(frame_);
+    if (result == nothingYet || result == noTransportStream) {
+        constexpr int silent = -212;
+        return quenor::Clock::steady() - lastFrameAt_ > longestSilence_ ? silent : nothingYet;
+    }
+    if (result != 0) {
+        report(broken);
+        return result;
+    }
+    lastFrameAt_ = quenor::Clock::steady();
+    if (frame_.isVideo()) {
+        const std::lock_guard guard(mutex_);
+        picture_.setDescription(frame_);
+    }
+    AVData frame;
+    frame.setDescription(frame_);
+    frame.setData(frame_.getData(), frame_.getDataLen());
+    consumers.distribute(frame, [this] { return !isStopping(); });
+    return 0;
+}
+
+std::int64_t AVSession::pauseAfter(bool wasConnected, int code) {
+    if (!connectsAgain_ && triesLeft_ == 0) return never;
+    if (wasConnected) return afterABreak;
+    return stateOf(code) == failed ? beforeAnotherTry : never;
+}
+
+/// Each state once, however often it comes in a row.
+void AVSession::report(int state) {
+    if (isStopping() || state == lastState_) return;
+    lastState_ = state;
+    unsigned window = 0, messageId = 0;
+    const void* parameter = nullptr;
+    {
+        const std::lock_guard guard(mutex_);
+        window = window_;
+        messageId = messageId_;
+        parameter = parameter_;
+    }
+    WindowPoster::post(window, messageId, state, parameter);
+    messages.call([&](IMessageListener& listener) { listener.onMessage(deviceId_.c_str(), cameraId_, state); });
+}
+
+}  // namespace vexcore

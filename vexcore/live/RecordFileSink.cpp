@@ -1,0 +1,30 @@
+#include "vexcore/live/RecordFileSink.h"
+
+#include "vexcore/AVFrameData.h"
+
+namespace vexcore {
+
+int RecordFileSink::openFile(const std::string& path) {
+    if (path.empty()) return -8;
+    length_ = 0;
+    using quenor::File;
+    return file_.open(path, File::Write | File::Create | File::Empty) ? 0 : -103;
+}
+
+int RecordFileSink::closeFile() { return file_.close() ? 0 : -8; }
+
+int RecordFileSink::write(const AVFrameData& frame) {
+    if (!file_.isOpen()) return -101;
+    const auto size = static_cast<std::size_t>(frame.getDataLen());
+    if (!file_.write(frame.getData(), size, length_)) return -105;
+    length_ += frame.getDataLen();
+    return 0;
+}
+
+int RecordFileSink::onAVData(const AVFrameData* frame) {
+    const int result = write(*frame);
+    if (result != 0 && listener_ != nullptr) listener_->onMessage(deviceId_.c_str(), cameraId_, result);
+    return result;
+}
+
+}  // namespace vexcore

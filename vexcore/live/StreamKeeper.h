@@ -1,0 +1,63 @@
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+
+#include "platform/ThreadWaker.h"
+
+namespace vexcore {
+
+/// Keeps a stream running on a thread of its own: connects, takes frame after frame to whoever wants them, and connects
+/// again. The object that it works for may be closed, or end, within a call to one of its listeners, on that very
+/// thread; so the keeper is shared with the thread.
+class StreamKeeper : public std::enable_shared_from_this<StreamKeeper> {
+public:
+    virtual ~StreamKeeper() = default;
+
+    /// -11 while it runs, -12 when the system has no thread to give.
+    int start(const std::string& name);
+    /// Waits for the end, except on the thread itself, which ends as soon as the listener returns.
+    void stop();
+    bool isRunning() const;
+
+protected:
+    static constexpr int nothingYet = -213;
+    static constexpr std::int64_t never = -1;
+
+    // All but `allow` happen on the thread.
+
+    virtual void begin() {}
+    /// 0 once there can be frames.
+    virtual int connect() = 0;
+    /// One frame, or none in time: 0 or nothingYet. Any other code ends the connection.
+    virtual int pass() = 0;
+    virtual void disconnect() = 0;
+    /// How many microseconds later to connect again after a code of these two; or never.
+    virtual std::int64_t pauseAfter(bool wasConnected, int code) = 0;
+    /// Not allowed, whatever waits for the device ends at once, and so does whatever begins to.
+    virtual void allow(bool on) = 0;
+
+    /// Nobody wants to hear anything any more.
+    bool isStopping() const { return stops_; }
+    /// After the present frame.
+    void endSoon() { stops_ = true; }
+
+private:
+    void run();
+    void halt();
+
+    mutable std::mutex mutex_;  // for moments
+    std::condition_variable ended_;
+    bool isRunning_ = false;
+    std::thread::id worker_;
+
+    std::atomic<bool> stops_{true};
+    quenor::ThreadWaker waker_;
+};
+
+}  // namespace vexcore
