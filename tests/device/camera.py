@@ -47,6 +47,11 @@ class Settings:
     packet: int = 1400
     sequence: int = 65500
     clock: int = 900000
+    interval: float = 10       # older protocol: between announcements, see older/group.py; so for the next three
+    form: int = 0
+    replies: str = 'group'
+    broadcast: int = 0
+    center: str = ''           # older protocol: where it registers, see older/center.py
     networks: list = field(default_factory=list)  # further HostNetwork records, as attributes
     script: list = field(default_factory=list)    # rules for this device alone
 

@@ -10,8 +10,9 @@ prints one line as soon as everything is open, and runs until its standard input
 It keeps what is written to it, and hands back what it has; any other command gets result 0 and no records. The words
 of Settings in camera.py are options: --user guard --password x --ip 127.0.0.5 --refusal -508 --session-seconds 30 ...
 
-Many at once: --count 200 (a free port each; with --port 30001 they share the port and count up the address instead),
-or --config FILE, a JSON list with an object for each device, of the same words as Settings has them (see demo.json).
+Many at once: --count 200 (a free port each; with --port 30001 they share the port and count up the address instead,
+or with --ip 10.1.0.10,10.2.0.10 both in turn), or --config FILE, a JSON list with an object for each device, of the
+same words as Settings has them (see demo.json).
 
 A device that changes its address moves there when this machine has the address, and otherwise stays reachable where
 it was. 127.0.0.0/8 is always there; in a network namespace, this gives it a whole range (in which nobody else may
@@ -74,6 +75,12 @@ client may ask for, over TCP, RTP and multicast; older/live.py, ports.py, rtp.py
 tell of their options. "media" rules are for each frame of a live stream: media delay=40, split, pause, silent, cut,
 close, and over RTP lose=10 swap=7 double=5. "101 silent" keeps a hole command from being answered.
 
+Older devices and the network: with --adapter they announce themselves in the search groups, answer questions there
+and take new addresses; --interval, --form, --replies and --broadcast say how, see older/group.py. --center
+192.0.2.1:30002 is where they register and send heartbeats. "vanish @10-59" takes the power of these devices (without
+"@" of all), "return @10-59" gives it back. "alarms @0-49 200" raises 200 alarms of each, numbered from 1 on, see
+older/alarms.py; "look @3 alarms" and "look @3 center" tell what became of them and of the registration.
+
 Lines on standard input: "look" tells what the device knows, "look 401/14", "look faults", "look played" or "look
 ports" (what went out over RTP, and what the other side reports) one thing of it; "begin" ends --hold; "restart" ends
 its connections and logins, as a power failure does; "expect" and a request as ../vexcore/operations.txt writes it
@@ -81,8 +88,7 @@ compares that with what came since the last time: {"expect": ""}, or how they di
 the values in older/bodies.txt, in hex; "told 401/14 HEX" compares one with what the device tells. "look @1 faults"
 and "restart @1" mean the second device.
 
-The line "announce" on standard input makes all
-devices announce themselves, as they do at the start and after a change of address.
+The line "announce" makes all devices announce themselves, as they do at the start and after a change of address.
 """
 import argparse
 import asyncio
@@ -99,7 +105,9 @@ import sys
 import network
 from behaviour import Rules
 from camera import Camera, Settings
+from older.alarms import LIST, SINGLE
 from older.device import Device
+from older.group import OlderGroup
 from older.station import OlderStation
 from wire import Cipher
 
@@ -136,7 +144,8 @@ def list_settings(arguments):
 def number_settings(common, number):
     start = common.id.rstrip('0123456789')
     digits = common.id[len(start):]
-    address = ipaddress.ip_address(common.ip) + (number if common.port else 0)
+    starts = common.ip.split(',')
+    address = ipaddress.ip_address(starts[number % len(starts)]) + (number // len(starts) if common.port else 0)
     mac = int(common.mac.replace(':', ''), 16) + number
     return dataclasses.replace(common, ip=str(address), mac=mac.to_bytes(6, 'big').hex(':'),
                                id=start + str(int(digits or 0) + number).zfill(len(digits)) if number else common.id)
@@ -191,6 +200,16 @@ def obey(line, stations, rules):
             for station in stations:
                 station.camera.begin.set()
             answer = {order: None}
+        elif order in ('vanish', 'return', 'alarms'):
+            for station in select_stations(stations, words):
+                if order == 'vanish':
+                    station.vanish()
+                elif order == 'return':
+                    network.start(station.come_back())
+                else:
+                    count, *form = [word for word in words.split() if word[0] != '@']
+                    station.camera.alarms.raise_some(int(count), LIST if form == ['list'] else SINGLE)
+            answer = {order: None}
         elif order == 'announce':
             for station in stations:
                 station.announce()
@@ -199,6 +218,13 @@ def obey(line, stations, rules):
         print(json.dumps(answer), flush=True)
     except (ValueError, LookupError) as fault:
         print(json.dumps({'error': f'{fault}: {line}'}), flush=True)
+
+
+def select_stations(stations, words):
+    """All of them, or those of a word such as @10-59."""
+    chosen = next((word[1:] for word in words.split() if word[0] == '@'), f'0-{len(stations) - 1}')
+    first, _, last = chosen.partition('-')
+    return stations[int(first):int(last or first) + 1]
 
 
 async def run(arguments):
@@ -221,20 +247,25 @@ async def run(arguments):
     for line in arguments.rule:
         rules.add(line)
     adapters = [index for index, name in socket.if_nameindex() if {name, 'all'} & set(arguments.adapter)]
-    newer = [station for station in stations if not isinstance(station, OlderStation)]
+    older = [station for station in stations if isinstance(station, OlderStation)]
+    newer = [station for station in stations if station not in older]
     if adapters:
         for family, group in network.GROUPS.items():
-            try:
-                network.Group(family, adapters, arguments.ttl, newer)
-            except OSError as fault:
-                print(f'{group} is not joined: {fault}', file=sys.stderr)
+            for kind, members in ((network.Group, newer), (OlderGroup, older)):
+                try:
+                    if members:
+                        kind(family, adapters, arguments.ttl, members)
+                except OSError as fault:
+                    print(f'{group} is not joined: {fault}', file=sys.stderr)
     for name in (signal.SIGTERM, signal.SIGINT):
         asyncio.get_running_loop().add_signal_handler(name, stop.set)
     listen_to_input(stations, rules, stop)
     devices = [dict(id=station.camera.id, ip=station.camera.address, port=station.camera.port) for station in stations]
     print(json.dumps({'port': devices[0]['port'], 'devices': devices}), flush=True)
-    for station in stations:
+    for station in newer:
         station.announce()
+    for station in older:
+        await station.begin()
     await stop.wait()
 
 

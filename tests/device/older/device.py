@@ -1,8 +1,8 @@
 """One simulated device of the older protocol: what it knows, and how it answers each command.
 
-Most commands need no code: bodies.txt says what they carry and what answers them. The others are functions by
-subject, in files of their own: sessions.py, users.py, lists.py, records.py, live.py, first.py, sound.py, voice.py,
-snapshot.py, files.py, serial.py. Whoever adds one puts its OPERATIONS into the table below."""
+Most commands need no code: bodies.txt says what they carry and what answers them. The others are functions by subject,
+in files of their own. Whoever adds one puts its OPERATIONS into the table below.
+"""
 import asyncio
 import collections
 import copy
@@ -11,16 +11,18 @@ import struct
 from dataclasses import dataclass
 from xml.etree import ElementTree
 
-from older import files, first, layout, lists, live, records, serial, sessions, snapshot, sound, users, voice
+from older import (alarms, files, first, group, layout, lists, live, records, serial, sessions, snapshot, sound, users,
+                   voice)
 from older.heard import Heard, write_body
 from older.settings import READ, Refused, Settings
 from older.wire import (BAD_BODY, BAD_HEAD, RESPONSE, SETTINGS, UNKNOWN_COMMAND, Command, Malformed, Setting,
                         read_command, read_setting)
 
 MEDIA = (live.OPERATIONS | first.OPERATIONS | sound.OPERATIONS | voice.OPERATIONS | snapshot.OPERATIONS
-         | files.OPERATIONS | serial.OPERATIONS)
-OPERATIONS = sessions.OPERATIONS | users.OPERATIONS | lists.OPERATIONS | records.OPERATIONS | MEDIA
-PROBES = ('401/10', '401/106')  # what anybody may ask in a datagram
+         | files.OPERATIONS | serial.OPERATIONS | alarms.OPERATIONS)
+OPERATIONS = (sessions.OPERATIONS | users.OPERATIONS | lists.OPERATIONS | records.OPERATIONS | group.OPERATIONS
+              | MEDIA)
+PROBES = ('21', '401/10', '401/106')  # what anybody may ask in a datagram
 
 
 @dataclass
@@ -30,6 +32,7 @@ class Request:
     word: int
     link: object  # what belongs to its connection; None for datagrams
     setting: Setting = None
+    is_group: bool = False  # came to all devices
 
     @property
     def name(self):
@@ -58,6 +61,7 @@ class Device:
         self.done = collections.Counter()  # how often each command was carried out
         self.faults = []                   # what was malformed, and why
         self.heard = Heard(self.bodies)
+        self.alarms, self.center = alarms.Alarms(self), None
 
     @property
     def id(self):
@@ -72,6 +76,7 @@ class Device:
         self.channels = {number: channel for number, channel in self.channels.items() if channel[0] is not link}
         for consumer in [consumer for consumer, stream in self.streams.items() if stream.link is link]:
             self.streams.pop(consumer).close()
+        self.alarms.forget_link(link)
 
     def keep_stream(self, stream):
         """The number by which a consumer is called from now on."""
@@ -148,7 +153,7 @@ class Device:
     def look(self, name=''):
         """What a test may want to see: one thing by its name, or an overview."""
         seen = {'id': self.id, 'faults': self.faults, 'done': self.done, 'played': self.played, 'line': self.line.hex(),
-                'ports': [ports.look() for ports in self.ports],
+                'center': self.center, 'alarms': self.alarms.look(), 'ports': [ports.look() for ports in self.ports],
                 'sessions': {word: session.user for word, session in self.sessions.items()}}
         if not name or name in seen:
             return seen[name] if name else seen
@@ -166,7 +171,9 @@ class Device:
         name, _, content = words.partition(' ')
         body = self.bodies[name]
         expected = self.settings.get(int(name[4:])) if '401/' in name else self.records[name]
-        behind = expected.get('Behind', '').encode() + bytes(body.count_zeros() - 1) if 'Behind' in expected.attrib else b''
+        behind = b''
+        if 'Behind' in expected.attrib:
+            behind = expected.get('Behind').encode() + bytes(body.count_zeros() - 1)
         try:
             told = write_body(body.unpack(bytes.fromhex(content) + behind))
         except Malformed as fault:

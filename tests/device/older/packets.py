@@ -43,8 +43,8 @@ class Frame:
         head = b''
         if self.has_head:
             head = FRAME_HEAD.pack(self.number, self.time, 1, self.stream, self.height, self.width, self.format,
-                              self.kind, self.encoder, min(self.bit_rate, 0xFFFF), self.rate, self.frame_type, TIME_ZONE, 0,
-                              len(self.data), self.device.encode()[:10])
+                              self.kind, self.encoder, min(self.bit_rate, 0xFFFF), self.rate, self.frame_type,
+                              TIME_ZONE, 0, len(self.data), self.device.encode()[:10])
         length = len(head) + len(self.data)
         return PACKET_HEAD.pack(0xFF, 1, 0, self.number, self.channel, 0, self.format, length) + head
 

@@ -7,7 +7,7 @@ from older.users import find_user
 from older.wire import BAD_BODY, Malformed
 
 NO_PRIVILEGE, WRONG_NAME, WRONG_PASSWORD, LOCKED = -512, -507, -508, -515
-WITHOUT_LOGIN = ('2', '415', '401/10', '401/106')
+WITHOUT_LOGIN = ('2', '21', '415', '401/10', '401/106')
 ADMINISTRATORS = '1'
 FIRST_WORD, WORDS = 0x5101, 40_000
 
@@ -20,7 +20,7 @@ class Session:
 
 def check(device, request):
     """Who isn't logged in may ask little; who is no administrator changes no setting."""
-    if request.name in WITHOUT_LOGIN:
+    if request.name in WITHOUT_LOGIN or request.is_group:
         return
     session, now, limit = device.sessions.get(request.word), time.monotonic(), device.options.session_seconds
     if session and limit and now - session.last_used > limit:

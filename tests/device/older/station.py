@@ -5,7 +5,9 @@ import weakref
 
 import behaviour
 from network import Station, start
+from older.center import Center
 from older.device import PROBES
+from older.group import CHANGED, get_network, is_meant
 from older.secured import Secured
 from older.serial import count_behind
 from older.wire import (BAD_BODY, COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Command, Frame, Malformed, Setting,
@@ -35,6 +37,7 @@ class OlderStation(Station):
         super().__init__(*arguments)
         self.links = weakref.WeakSet()
         self.data = None
+        self.tasks = []
 
     async def listen(self, address, port):
         """Data channels have a port of their own."""
@@ -48,6 +51,41 @@ class OlderStation(Station):
         link = Link(self.camera, writer, lambda event: self.rules.find(event, self.number))
         self.links.add(link)
         return link
+
+    async def begin(self):
+        """What a device does by itself from the moment that it has power."""
+        options = self.camera.options
+        if self.groups:
+            get_network(self.camera).attrib.update(DeviceId=self.camera.id, LocalIp=self.camera.address,
+                                                   ControlPort=str(self.camera.port))
+        if self.groups and options.interval:
+            self.tasks.append(start(self.announce_often(options.interval)))
+        if options.center:
+            host, _, port = options.center.rpartition(':')
+            self.tasks.append(start(Center(self.camera, self.number % 2 == 1).run((host.strip('[]'), int(port)))))
+
+    async def announce_often(self, interval):
+        while True:
+            self.announce()
+            await asyncio.sleep(interval)
+
+    def announce(self):
+        for group in self.groups:
+            group.announce(self)
+
+    def vanish(self):
+        """No power, until it returns."""
+        if self.server:
+            self.restart()
+            for each in (self.server, self.data, self.probes, *self.tasks):
+                getattr(each, 'cancel', getattr(each, 'close', None))()
+            self.server = self.probes = self.data = None
+            self.tasks.clear()
+
+    async def come_back(self):
+        if not self.server:
+            await self.listen(*self.home)
+            await self.begin()
 
     def restart(self):
         """Power fails: connections break, logins are forgotten, settings stay."""
@@ -89,18 +127,21 @@ class OlderStation(Station):
             await link.secured.begin()
         return end
 
-    async def answer_probe(self, data, send):
-        """A datagram, with a frame around the command or without one."""
+    async def answer_probe(self, data, send, is_group=False):
+        """A datagram, with a frame around the command or without one. Over the group an address may be changed too."""
         try:
             framed = data[:1] == b'\xff'
             frame = read_frame_head(data)[0] if framed else Frame(b'')
             frame.body = data[FRAME.size:] if framed else data
             request = self.camera.read(frame, None)
+            request.is_group = is_group
+            is_change = is_group and request.name == CHANGED and is_meant(self.camera, request)
         except Malformed as fault:
             self.camera.faults.append(str(fault))
             return
-        if request.name in PROBES:
-            await self.answer(request, frame, send if framed else lambda answer: send(answer[FRAME.size:]), 'udp')
+        if request.name in PROBES or is_change:
+            await self.answer(request, frame, send if framed else lambda answer: send(answer[FRAME.size:]),
+                              'group' if is_group else 'udp')
 
     async def answer(self, request, frame, send, via):
         self.write_log(request, frame, via)
@@ -115,7 +156,17 @@ class OlderStation(Station):
         while 'endless' in rule:
             send(frames[0] * 1000)
             await request.link.writer.drain()
-        return await behaviour.play(rule, frames, send)
+        end = await behaviour.play(rule, frames, send)
+        if self.groups and request.name == CHANGED:
+            await self.move()
+        return end
+
+    async def move(self):
+        """To the address that it was given."""
+        given = get_network(self.camera)
+        self.camera.address, self.camera.port = given.get('LocalIp'), int(given.get('ControlPort'))
+        if await self.follow():
+            self.announce()
 
     def write_log(self, request, frame, via):
         head, body = frame.body[:COMMAND.size], request.command.body
