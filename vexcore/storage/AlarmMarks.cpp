@@ -44,6 +44,11 @@ void AlarmMarks::add(int majorType, int minorType) {
     }
 }
 
+void AlarmMarks::add(const AlarmMarks& others) {
+    reasons_ |= others.reasons_;
+    for (int i = 0; i < 2; ++i) minors_[i] |= others.minors_[i];
+}
+
 bool AlarmMarks::contains(int majorType, int minorType) const {
     AlarmMarks other;
     other.add(majorType, minorType);

@@ -14,6 +14,7 @@ class AlarmMarks {
 public:
     /// Alarms that an index doesn't know are left out.
     void add(int majorType, int minorType);
+    void add(const AlarmMarks& others);
     bool contains(int majorType, int minorType) const;
     /// Whether any of these was active; of none, whether any alarm was.
     bool containsAny(const std::vector<std::pair<int, int>>& alarms) const;

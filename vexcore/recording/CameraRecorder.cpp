@@ -1,0 +1,171 @@
+#include "vexcore/recording/CameraRecorder.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/Clock.h"
+#include "vexcore/recording/RecordErrorText.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordFaces.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Second = 1'000'000;
+constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
+constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
+constexpr std::int64_t LongestPause = 60 * Second;
+constexpr int AlarmFailing = 9, AlarmStopped = 11;
+constexpr int NoData = -14;  // in the log
+
+quenor::ModuleLog openLog(const char* name, const RecordInfo& source) {
+    quenor::ModuleLog log;
+    log.init(name, source.getDeviceId(), source.getCameraId(), 307'200, 3);
+    return log;
+}
+
+}  // namespace
+
+CameraRecorder::CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
+                               std::size_t memory)
+    : queue(memory),
+      source_(source),
+      storage_(directories, queue),
+      notices_(notices),
+      log_(openLog("RecordService", source)),
+      queueLog_(openLog("FrameQueueCache", source)),
+      frameLog_(openLog("FrameQueueError", source)) {}
+
+void CameraRecorder::setAddress(const std::string& ip) {
+    const std::lock_guard guard(mutex_);
+    if (ip == source_.getDeviceIP() || !source_.setDeviceIP(ip.c_str())) return;
+    mustReopen_ = true;
+}
+
+void CameraRecorder::reopen() { mustReopen_ = true; }
+
+void CameraRecorder::close() {
+    queue.stop();
+    isClosed_ = true;
+    wake();
+}
+
+std::int64_t CameraRecorder::work(bool isLast) {
+    const std::int64_t begin = quenor::Clock::steady();
+    for (const std::string& note : queue.takeNotes()) frameLog_.log(note);
+    if (mustReopen_.exchange(false)) closeFile();
+    while (true) {
+        const TSFrameQueue::Next next = queue.next();
+        if (recording_ != next.recording && recording_ != 0) finishRecording();
+        recording_ = next.recording;
+        if (next.group == nullptr) return waitForFrames(next);
+        if (quenor::Clock::steady() < nextTry_ && !isLast) return nextTry_;
+
+        const int result = store(*next.group);
+        if (result == 0) succeed();
+        if (result != 0 && result != RecordFrameDropped) {
+            fail(result);
+            const bool isHopeless = isLast || (next.hasEnded && quenor::Clock::steady() - failingSince_ > LastTries);
+            if (!isHopeless) return nextTry_;
+        }
+        queue.pop();
+        const bool isSlow = quenor::Clock::steady() - begin > LongestTurn;
+        logQueue(isSlow);
+        if (isSlow && !isLast) return 0;
+    }
+}
+
+/// All that had to be stored is.
+std::int64_t CameraRecorder::waitForFrames(const TSFrameQueue::Next& next) {
+    if (recording_ == 0) return isClosed_ ? Done : NotBeforeWoken;
+    const std::int64_t pauseEnd = lastData_ + LongestPause;
+    if (isOpen_ && quenor::Clock::steady() >= pauseEnd) {
+        closeFile();
+        logOnce(NoData, "have no data for 60 seconds");
+    }
+    const std::int64_t due = next.due == 0 ? NotBeforeWoken : next.due;
+    return isOpen_ ? std::min(due, pauseEnd) : due;
+}
+
+int CameraRecorder::store(const FrameGroup& group) {
+    if (!isOpen_) {
+        const int result = storage_.open(sourceOf(source()), false);
+        if (result != 0) return result;
+        isOpen_ = true;
+    }
+    lastData_ = quenor::Clock::steady();
+    storage_.setLocked(group.isLocked);
+    return storage_.write(group.block);
+}
+
+void CameraRecorder::succeed() {
+    nextTry_ = failingSince_ = 0;
+    lastAlarm_ = -1;
+    state_ = Writing;
+    logOnce(0, "write record data succeed");
+    tell(Writing);
+}
+
+void CameraRecorder::fail(int result) {
+    const std::int64_t now = quenor::Clock::steady();
+    nextTry_ = now + RetryInterval;
+    if (result == RecordIoError) closeFile();
+    if (failingSince_ != 0) raiseAlarm(AlarmFailing);
+    if (failingSince_ == 0) failingSince_ = now;
+    state_ = Failing;
+    logOnce(result, std::string("write record date failed for ") + recordErrorText(result));
+    tell(Failing);
+}
+
+void CameraRecorder::finishRecording() {
+    closeFile();
+    nextTry_ = failingSince_ = 0;
+    lastLogged_ = 1;
+    log_.logResult(0, "stop record succeed");
+    raiseAlarm(AlarmStopped);
+    tell(Idle);
+}
+
+void CameraRecorder::closeFile() {
+    storage_.close();
+    isOpen_ = false;
+}
+
+RecordInfo CameraRecorder::source() const {
+    const std::lock_guard guard(mutex_);
+    return source_;
+}
+
+void CameraRecorder::tell(int state) {
+    if (std::exchange(toldState_, state) != state) notices_.postState(source(), state);
+}
+
+/// The same alarm isn't raised again before something was written.
+void CameraRecorder::raiseAlarm(int type) {
+    if (std::exchange(lastAlarm_, type) == type) return;
+    const RecordInfo source = this->source();
+    AlarmInfoEx alarm;
+    alarm.setMajorType(5);
+    alarm.setMinorType(type);
+    alarm.setAlarmTime(static_cast<std::uint32_t>(quenor::Clock::localWall() / Second));
+    alarm.setDeviceId(source.getDeviceId());
+    alarm.setDeviceIP(source.getDeviceIP());
+    alarm.setSourceId(std::to_string(source.getCameraId()).c_str());
+    alarm.setSourceName("Record");
+    notices_.postAlarm(alarm);
+}
+
+void CameraRecorder::logOnce(int result, const std::string& text) {
+    if (std::exchange(lastLogged_, result) != result) log_.logResult(result, text);
+}
+
+/// Tells when the disk can't keep up, and when it has caught up.
+void CameraRecorder::logQueue(bool isSlow) {
+    const double fill = queue.fill();
+    if (isSlow) queueLog_.log("ReachTimeLimit(10000 ms), CacheUsePercent(" + std::to_string(fill) + ")");
+    const bool isFull = fill >= 0.9;
+    if (std::exchange(wasFull_, isFull) == isFull) return;
+    queueLog_.log("CacheUsePercent(" + std::to_string(fill) + "), WriteState(" + std::to_string(lastLogged_) + ")");
+}
+
+}  // namespace vexcore

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+
+#include "base/log/ModuleLog.h"
+#include "vexcore/RecordInfo.h"
+#include "vexcore/recording/RecordNotices.h"
+#include "vexcore/recording/RecordWriters.h"
+#include "vexcore/recording/TSFrameQueue.h"
+#include "vexcore/storage/RecordStorage.h"
+
+namespace vexcore {
+
+/// Stores what a camera's queue has for it. A write that fails is tried again after a second, as long as the recording
+/// lasts and ten seconds more.
+class CameraRecorder : public RecordJob {
+public:
+    CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
+                   std::size_t memory);
+
+    TSFrameQueue queue;
+
+    /// The device has another address: recordings are filed under it from the next group on.
+    void setAddress(const std::string& ip);
+    /// The next group begins another file, or goes on in the last one.
+    void reopen();
+    /// Nothing more will come. The writers let go of it when all is stored.
+    void close();
+
+    /// How the last write went, as applications know it.
+    enum State { Writing = 0, Idle = -2, Failing = -8, Beginning = -10 };
+    int state() const { return state_; }
+    void begin() { state_ = Beginning; }
+
+private:
+    std::int64_t work(bool isLast) override;
+    std::int64_t waitForFrames(const TSFrameQueue::Next& next);
+    int store(const FrameGroup& group);
+    void succeed();
+    void fail(int result);
+    void finishRecording();
+    void closeFile();
+
+    RecordInfo source() const;
+    void tell(int state);
+    void raiseAlarm(int type);
+    void logOnce(int result, const std::string& text);
+    void logQueue(bool isSlow);
+
+    mutable std::mutex mutex_;
+    RecordInfo source_;
+    std::atomic<int> state_{Beginning};
+    std::atomic<bool> mustReopen_{false}, isClosed_{false};
+
+    // For the writer's thread alone.
+    RecordStorage storage_;
+    RecordNotices& notices_;
+    const quenor::ModuleLog log_, queueLog_, frameLog_;
+    int recording_ = 0;
+    bool isOpen_ = false;
+    std::int64_t lastData_ = 0, nextTry_ = 0, failingSince_ = 0;  // on the steady clock
+    int toldState_ = 1, lastAlarm_ = -1, lastLogged_ = 1;
+    bool wasFull_ = false;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "vexcore/AlarmInfoEx.h"
+#include "vexcore/RecordInfo.h"
+
+namespace vexcore {
+
+/// Somebody who hears what the recorders have to say. It is called by threads that do nothing else meanwhile, so it
+/// must not wait.
+class RecordNotices {
+public:
+    virtual ~RecordNotices() = default;
+    virtual void postAlarm(const AlarmInfoEx& alarm) = 0;
+    virtual void postState(const RecordInfo& source, int state) = 0;
+};
+
+}  // namespace vexcore

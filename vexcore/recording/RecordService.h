@@ -1,0 +1,63 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "vexcore/AVData.h"
+#include "vexcore/RecordInfo.h"
+#include "vexcore/recording/FilingClock.h"
+#include "vexcore/recording/RecordNotices.h"
+#include "vexcore/recording/RecordWriters.h"
+#include "vexcore/recording/TSFrameQueue.h"
+#include "vexcore/storage/TSFrameQueueAlarm.h"
+
+namespace vexcore {
+
+class CameraRecorder;
+
+/// Why a camera is recorded: by plan (0, 0), by hand (0, 1), or an alarm with its major and minor type.
+struct RecordReason {
+    int majorType = 0, minorType = 0;
+    bool operator==(const RecordReason&) const = default;
+};
+
+/// Records one camera: keeps its last seconds and stores them while there is a reason. No call waits for a disk.
+class RecordService : private IAlarmListenerEx {
+public:
+    /// What it borrows has to outlive the writers. So many bytes of frames may wait in any case.
+    RecordService(const RecordInfo& source, RecordDirectories& directories, RecordWriters& writers,
+                  RecordNotices& notices, std::size_t memory = frameQueueMemorySize(32));
+    /// Ends the recording; the writers store the rest of it.
+    ~RecordService() override;
+    RecordService(const RecordService&) = delete;
+    RecordService& operator=(const RecordService&) = delete;
+
+    /// From one thread at a time. 0, or what the queue says of a frame that it refuses.
+    int push(const AVData& frame);
+
+    /// The camera is recorded while there are any; then the recording ends with what has come so far. What is recorded
+    /// while it is locked makes no room for other recordings.
+    void setReasons(const std::vector<RecordReason>& reasons, bool isLocked);
+    /// How long before its first reason a recording begins.
+    void setSecondsBefore(int seconds);
+    /// The device has another address, which is part of its recordings' names.
+    void setAddress(const std::string& ip);
+    /// Chooses a file anew, on whatever disks there are now.
+    void reopen();
+
+    /// 0 writes, -2 has no reason to, -10 has written nothing yet, -8 can't write.
+    int getState() const;
+
+private:
+    int onAlarm(const AlarmInfoEx& alarm) override;
+
+    RecordNotices& notices_;
+    FilingClock clock_;
+    TSFrameQueueAlarm overflow_;
+    const std::shared_ptr<CameraRecorder> recorder_;
+    std::atomic<bool> hasReason_{false};
+};
+
+}  // namespace vexcore

@@ -1,0 +1,285 @@
+#include "vexcore/recording/TSFrameQueue.h"
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+#include "base/log/LogFolder.h"
+#include "platform/Clock.h"
+#include "platform/IniFile.h"
+#include "vexcore/media/FrameInfoHead.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Second = 1'000'000;
+constexpr std::int64_t LongestGroup = 3 * Second, Patience = LongestGroup + Second;
+constexpr std::int64_t LongestGap = 14;       // seconds; a longer one takes no time in the stream
+constexpr std::int64_t Reserve = 5 * Second;  // that a disk may need to go on
+constexpr std::size_t GroupSize = 1 << 20;
+constexpr std::size_t MostMemory = 64;  // times what there is in any case: nobody sends so much in a few seconds
+
+std::int64_t ticks(std::int64_t time) { return time / 100 * 9; }
+
+bool isKey(const std::unique_ptr<FrameGroup>& group) { return group->block.isKey; }
+
+/// Moves the times in the packets to where the file that is written has come.
+bool stamp(FrameGroup& group, std::int64_t shift) {
+    if (group.shift == shift) return true;
+    group.shift = shift;
+    const auto time = static_cast<std::uint64_t>(ticks(group.streamTime + shift));
+    return MPEG_TS::MPEG_TS_Packager::adjustTimeStamp(group.memory.get(), static_cast<unsigned>(group.size), time) >= 0;
+}
+
+}  // namespace
+
+std::size_t frameQueueMemorySize(int cameras) {
+    const char* key = cameras <= 4    ? "04ChunnelSize"
+                      : cameras <= 8  ? "08ChunnelSize"
+                      : cameras <= 16 ? "16ChunnelSize"
+                                      : "32ChunnelSize";
+    const quenor::IniFile file(quenor::getProgramDirectory() + "config/TSFrameQueueConfig.ini");
+    const int megabytes = cameras <= 32 ? file.getInt("", key, 0) : 0;
+    return std::size_t{megabytes > 0 && megabytes < 11 ? static_cast<unsigned>(megabytes) : 3} << 20;
+}
+
+TSFrameQueue::TSFrameQueue(std::size_t memory) : memory_(memory) {
+    packager_.setVideoType(EncoderType::H264);
+    packager_.setAudioType(EncoderType::G7231);
+}
+
+int TSFrameQueue::push(const AVData& frame) {
+    if (frame.getDataLength() == 0) return Empty;
+    const std::lock_guard guard(mutex_);
+    const int result = take(frame);
+    hasNews_ = hasNews_ || watch_.hasNotes();
+    return result;
+}
+
+int TSFrameQueue::take(const AVData& frame) {
+    if (!watch_.admits(frame, groupBegin_)) return Useless;
+    if (frame.isVideo()) packager_.setVideoType(frame.getEncoderType());
+    if (!frame.isVideo()) packager_.setAudioType(frame.getEncoderType());
+    AVData timed;
+    timed = frame;
+    char head[FrameInfoHead::Length];
+    attachFrameInfoHead(timed, head);
+    const auto size = static_cast<std::size_t>(packager_.getPackedLength(&timed));
+    if (size == 0) return refuse(frame, Useless);
+
+    const bool isNew = needsGroup(frame, size);
+    if (isNew) endGroup();
+    if (!makeRoom(frame, size)) return refuse(frame, NoRoom);
+    if (frame.isVideo()) moveOn(frame);
+    if (isNew) beginGroup(frame, size);
+
+    FrameGroup& group = *growing_;
+    timed.setTimeStamp(streamTime_ + group.shift);  // that of the last picture for sound, which may have another clock
+    packager_.packageAVData(&timed, group.memory.get() + group.size, static_cast<int>(group.capacity - group.size));
+    group.size += size;
+    size_ += size;
+    group.lastTime = pictureTime_;
+    if (frame.isVideo()) ++group.pictures;
+    return Taken;
+}
+
+int TSFrameQueue::refuse(const AVData& frame, int result) {
+    watch_.lose(frame);
+    return result;
+}
+
+bool TSFrameQueue::needsGroup(const AVData& frame, std::size_t size) const {
+    if (growing_ == nullptr || growing_->size + size > growing_->capacity) return true;
+    if (!frame.isVideo()) return false;
+    // Some encoders send nothing but key pictures.
+    const std::int64_t length = frame.getTimeStamp() - growing_->block.time;
+    const bool isFresh = frame.isKeyFrame() && (frame.getEncoderType() == EncoderType::H264 || length >= Second);
+    return isFresh || watch_.isBroken() || !growing_->block.isVideo || length > LongestGroup;
+}
+
+/// Gaps take no time in the stream, and it never goes back.
+void TSFrameQueue::moveOn(const AVData& picture) {
+    const std::int64_t time = picture.getTimeStamp();
+    const bool isGap = time / Second - groupBegin_ / Second > LongestGap;
+    if (!origin_) origin_ = time;
+    if (streamTime_ > 0 && (isGap || watch_.isBroken())) origin_ = time - (streamTime_ / Second + 1) * Second;
+    if (isGap) drop(held_.end());  // that isn't what happened just before a recording
+    streamTime_ = time - *origin_;
+    pictureTime_ = time;
+}
+
+void TSFrameQueue::beginGroup(const AVData& frame, std::size_t size) {
+    auto group = std::move(spare_);
+    if (group == nullptr || group->capacity < size) {
+        group = std::make_unique<FrameGroup>();
+        group->capacity = std::max(size, GroupSize);
+        group->memory = std::make_unique_for_overwrite<std::uint8_t[]>(group->capacity);
+    }
+    RecordBlock& block = group->block;
+    block.time = groupBegin_ = pictureTime_;
+    block.isVideo = frame.isVideo();
+    block.isKey = frame.isKeyFrame();
+    block.startsFile = block.isVideo && watch_.isBroken();
+    if (block.isVideo) watch_.endBreak();
+    block.timeZone = frame.getTimeZone();
+    block.daylightSaving = frame.getDaylightSavingTime();
+    block.width = frame.getImageWidth();
+    block.height = frame.getImageHeight();
+    block.encoderType = frame.getEncoderType();
+    group->arrival = quenor::Clock::steady();
+    group->streamTime = streamTime_;
+    group->shift = shift_;
+    growing_ = std::move(group);
+    if (recording_ != 0) mark(*growing_);
+    hasNews_ = hasNews_ || recording_ != 0;
+    if (block.isKey) forgetOld();
+}
+
+void TSFrameQueue::endGroup() {
+    if (growing_ == nullptr) return;
+    RecordBlock& block = growing_->block;
+    block.packets = {growing_->memory.get(), growing_->size};
+    block.seconds = static_cast<int>((growing_->lastTime - block.time + Second / 2) / Second);
+    (growing_->recording != 0 ? waiting_ : held_).push_back(std::move(growing_));
+}
+
+void TSFrameQueue::mark(FrameGroup& group) const {
+    group.recording = recording_;
+    group.isLocked = group.isLocked || isLocked_;
+    group.block.alarms.add(alarms_);
+}
+
+void TSFrameQueue::setSecondsBefore(int seconds) {
+    const std::lock_guard guard(mutex_);
+    before_ = seconds * Second;
+}
+
+void TSFrameQueue::record(const AlarmMarks& alarms, bool isLocked) {
+    const std::lock_guard guard(mutex_);
+    alarms_ = alarms;
+    isLocked_ = isLocked;
+    if (recording_ == 0) recording_ = ++lastRecording_;
+    if (growing_ != nullptr) mark(*growing_);
+    // Nobody can decode what doesn't begin with a key picture.
+    drop(std::find_if(held_.begin(), held_.end(), isKey));
+    for (auto& group : held_) {
+        mark(*group);
+        waiting_.push_back(std::move(group));
+    }
+    held_.clear();
+    hasNews_ = true;
+}
+
+void TSFrameQueue::stop() {
+    const std::lock_guard guard(mutex_);
+    endGroup();
+    recording_ = 0;
+    hasNews_ = true;
+}
+
+TSFrameQueue::Next TSFrameQueue::next() {
+    Next next;
+    std::int64_t shift = 0;
+    {
+        const std::lock_guard guard(mutex_);
+        next.recording = recording_;
+        if (waiting_.empty() && recording_ != 0 && growing_ != nullptr) {
+            next.due = growing_->arrival + Patience;
+            if (quenor::Clock::steady() >= next.due) endGroup();
+        }
+        if (waiting_.empty()) return next;
+        next.group = waiting_.front().get();
+        next.recording = next.group->recording;
+        next.hasEnded = next.recording != recording_;
+        shift = shift_;
+    }
+    stamp(*next.group, shift);
+    return next;
+}
+
+void TSFrameQueue::pop() {
+    const std::lock_guard guard(mutex_);
+    if (waiting_.empty()) return;
+    auto group = std::move(waiting_.front());
+    waiting_.pop_front();
+    recycle(std::move(group));
+}
+
+/// The other groups follow when their turn comes.
+bool TSFrameQueue::continueAt(std::int64_t time) {
+    FrameGroup* group = nullptr;
+    std::int64_t shift = 0;
+    {
+        const std::lock_guard guard(mutex_);
+        if (waiting_.empty()) return false;
+        group = waiting_.front().get();
+        shift = shift_ = time - group->streamTime;
+    }
+    return stamp(*group, shift);
+}
+
+bool TSFrameQueue::isFull(std::size_t size) const {
+    if (size_ == 0 || size_ + size <= memory_) return false;
+    const FrameGroup& oldest = *(!waiting_.empty() ? waiting_.front() : !held_.empty() ? held_.front() : growing_);
+    return streamTime_ - oldest.streamTime > before_ + Reserve || size_ + size > MostMemory * memory_;
+}
+
+bool TSFrameQueue::makeRoom(const AVData& frame, std::size_t size) {
+    while (isFull(size)) {
+        const auto end = secondKey();
+        // What the newest picture builds on has to stay.
+        if (held_.empty() || (end == held_.end() && !frame.isKeyFrame())) return false;
+        for (auto group = held_.begin(); group != end; ++group)
+            watch_.countDropped((*group)->pictures, (*group)->block.isKey ? 1 : 0);
+        drop(end);
+    }
+    return true;
+}
+
+/// Where the second oldest key picture is held.
+TSFrameQueue::Groups::iterator TSFrameQueue::secondKey() {
+    return held_.empty() ? held_.end() : std::find_if(std::next(held_.begin()), held_.end(), isKey);
+}
+
+/// Keeps the seconds before a recording, now that another key picture has come.
+void TSFrameQueue::forgetOld() {
+    while (!held_.empty()) {
+        const auto end = secondKey();
+        const std::int64_t next = end == held_.end() ? streamTime_ : (*end)->streamTime;
+        if (next + before_ > streamTime_) return;
+        drop(end);
+    }
+}
+
+void TSFrameQueue::drop(Groups::iterator end) {
+    for (auto group = held_.begin(); group != end; ++group) recycle(std::move(*group));
+    held_.erase(held_.begin(), end);
+}
+
+void TSFrameQueue::recycle(std::unique_ptr<FrameGroup> group) {
+    size_ -= group->size;
+    group->size = 0;
+    group->pictures = group->recording = 0;
+    group->isLocked = false;
+    group->block.alarms = {};
+    spare_ = std::move(group);
+}
+
+bool TSFrameQueue::takeNews() {
+    const std::lock_guard guard(mutex_);
+    return std::exchange(hasNews_, false);
+}
+
+std::vector<std::string> TSFrameQueue::takeNotes() {
+    const std::lock_guard guard(mutex_);
+    return watch_.takeNotes();
+}
+
+double TSFrameQueue::fill() const {
+    const std::lock_guard guard(mutex_);
+    const std::size_t size = std::accumulate(waiting_.begin(), waiting_.end(), std::size_t{0},
+                                             [](std::size_t sum, const auto& group) { return sum + group->size; });
+    return static_cast<double>(size) / static_cast<double>(memory_);
+}
+
+}  // namespace vexcore

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "vexcore/media/ESToTSPackager.h"
+#include "vexcore/recording/StreamWatch.h"
+#include "vexcore/storage/RecordStorage.h"
+
+namespace vexcore {
+
+/// How many bytes may wait for each camera in any case, on a recorder for so many cameras.
+/// "config/TSFrameQueueConfig.ini" in the program's folder may name another number.
+std::size_t frameQueueMemorySize(int cameras);
+
+/// Frames that are stored at once, packed into memory of their own.
+struct FrameGroup {
+    RecordBlock block;
+    int recording = 0;  // the one that it belongs to
+    bool isLocked = false;
+
+    std::unique_ptr<std::uint8_t[]> memory;
+    std::size_t capacity = 0, size = 0;
+    std::int64_t arrival = 0;     // of its first frame, on the steady clock
+    std::int64_t lastTime = 0;    // of its last picture
+    std::int64_t streamTime = 0;  // of its first frame, in a stream without gaps
+    std::int64_t shift = 0;       // from there to the times in the packets
+    int pictures = 0;
+};
+
+/// What one camera sent last, in groups that begin with a key picture where that is possible. One thread fills the
+/// queue and another one stores what belongs to a recording. What doesn't yet is held: the seconds before the next
+/// recording, and always all that the newest picture builds on.
+class TSFrameQueue : public HeldFrames {
+public:
+    /// So many bytes may wait in any case. Of a camera that sends more, five seconds may wait besides those before a
+    /// recording.
+    explicit TSFrameQueue(std::size_t memory);
+
+    enum Result { Taken = 0, Empty = 1, Useless = -1, NoRoom = -2 };
+    /// Packs the frame, whose time is in microseconds. What waits for the disk never goes to make room: the frame is
+    /// refused then, and with it all up to the next key picture that fits.
+    int push(const AVData& frame);
+
+    void setSecondsBefore(int seconds);
+    /// What is held and what comes belongs to a recording, with these marks from now on.
+    void record(const AlarmMarks& alarms, bool isLocked);
+    /// What has come so far ends the recording.
+    void stop();
+
+    struct Next {
+        FrameGroup* group = nullptr;  // nothing changes it before it is popped
+        int recording = 0;            // the group's, or without one that which is under way; 0 for none
+        bool hasEnded = false;        // nothing more will come for it
+        std::int64_t due = 0;         // when there is a group at the latest, on the steady clock; 0: nobody knows
+    };
+    /// The oldest group that is to be stored. For the one thread that stores, as the following.
+    Next next();
+    void pop();
+    bool continueAt(std::int64_t time) override;
+
+    /// Whether that thread has something to do that it hasn't been told of.
+    bool takeNews();
+    std::vector<std::string> takeNotes();
+    /// How much waits for the disk, as a share of what may wait in any case.
+    double fill() const;
+
+private:
+    using Groups = std::deque<std::unique_ptr<FrameGroup>>;
+
+    int take(const AVData& frame);
+    int refuse(const AVData& frame, int result);
+    bool needsGroup(const AVData& frame, std::size_t size) const;
+    void beginGroup(const AVData& frame, std::size_t size);
+    void endGroup();
+    void mark(FrameGroup& group) const;
+    void moveOn(const AVData& picture);
+
+    bool isFull(std::size_t size) const;
+    bool makeRoom(const AVData& frame, std::size_t size);
+    Groups::iterator secondKey();
+    void forgetOld();
+    void drop(Groups::iterator end);
+    void recycle(std::unique_ptr<FrameGroup> group);
+
+    const std::size_t memory_;
+    mutable std::mutex mutex_;
+    ESToTSPackager packager_;
+    StreamWatch watch_;
+
+    Groups waiting_;  // for the disk
+    Groups held_;     // for a recording to come
+    std::unique_ptr<FrameGroup> growing_;
+    std::unique_ptr<FrameGroup> spare_;
+    std::size_t size_ = 0;  // of all that wait, are held or grow
+
+    int recording_ = 0, lastRecording_ = 0;
+    AlarmMarks alarms_;
+    bool isLocked_ = false;
+    bool hasNews_ = false;
+    std::int64_t before_ = 0;
+
+    std::int64_t groupBegin_ = 0, pictureTime_ = 0;  // the camera's time, of the last picture the second one
+    std::int64_t streamTime_ = 0;                    // the same in the stream
+    std::optional<std::int64_t> origin_;             // what lies between
+    std::int64_t shift_ = 0;                         // from the stream to the file that is written
+};
+
+}  // namespace vexcore
