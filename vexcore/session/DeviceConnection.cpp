@@ -126,7 +126,9 @@ bool DeviceConnection::isClean() {
 
 int DeviceConnection::prepare() {
     if (isClosed_) return -503;
-    return isUsable_ && isClean() ? 0 : connect();
+    if (isUsable_ && isClean()) return 0;
+    isUsable_ = false;
+    return isKept_ ? -212 : connect();
 }
 
 int DeviceConnection::exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) {
@@ -152,11 +154,11 @@ int DeviceConnection::tell(const std::string& command, std::string_view behind) 
     return result == 0 ? 0 : giveUp(result);
 }
 
-int DeviceConnection::startMedia(const std::string& command) {
+int DeviceConnection::startMedia(const std::string& command, const std::function<int()>& receive) {
     const std::lock_guard turn(turn_);
     if (const int result = prepare()) return result;
     const int result = sendFrame(command);
-    return result == 0 ? 0 : giveUp(result);
+    return result == 0 ? receive() : giveUp(result);
 }
 
 void DeviceConnection::leaveTls() {

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -32,6 +33,9 @@ public:
     /// Connects and asks how the device wants to be talked to; over TLS, if it says so.
     int open(int timeoutMs = connectMs);
     int exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) override;
+    /// From now on there is no other connection behind this one, as the device knows it by what was opened over it:
+    /// once it can't be used any more, exchanges give -212.
+    void keep() { isKept_ = true; }
     /// Ends what other threads wait for, at once and for good. Later exchanges give -503.
     void close();
     /// The same after a last command, which the device hears only if nobody waits for it.
@@ -39,8 +43,10 @@ public:
 
     /// Sends a command that nothing answers, or that media answer, and bare bytes behind it.
     int tell(const std::string& command, std::string_view behind = {});
-    /// The same between exchanges: nothing of an earlier answer comes before the media.
-    int startMedia(const std::string& command);
+    /// The same between exchanges: nothing of an earlier answer comes before the media, and no other exchange begins
+    /// before `receive` returns.
+    int startMedia(
+        const std::string& command, const std::function<int()>& receive = [] { return 0; });
 
     // After the last exchange a connection can carry media, bare. One thread may then receive while others send.
 
@@ -85,6 +91,7 @@ private:
     std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's
     std::mutex turn_;                                     // held for an exchange; close() doesn't need it
     std::atomic<bool> isUsable_{false};
+    std::atomic<bool> isKept_{false};
     bool asksForMode_ = true;
     std::uint32_t sequence_;
 

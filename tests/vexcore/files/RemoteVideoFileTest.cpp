@@ -86,6 +86,20 @@ TEST_F(RecordedFile, TellsWhatFails) {
     EXPECT_EQ(file_.read(bytes, 10), -9);
 }
 
+TEST_F(RecordedFile, DoesNotEndWithItsConnection) {
+    char bytes[10];
+    ASSERT_EQ(file_.open("night.ts"), 0);
+    device_.tell("653 close");
+    EXPECT_LT(file_.read(bytes, 10), 0);
+    device_.tell("653 hex=0100000000");  // as a device says that has no such file open
+    std::int64_t place = 0;
+    EXPECT_EQ(file_.read(bytes, 10), -212);
+    EXPECT_EQ(file_.ftell(place), -212);
+    device_.tell("653");
+    ASSERT_EQ(file_.open("night.ts"), 0);
+    EXPECT_TRUE(readAll(&RemoteVideoFile::read) == recording_);
+}
+
 TEST_F(RecordedFile, ClosingEndsARead) {
     ASSERT_EQ(file_.open("night.ts"), 0);
     device_.tell("653 silent");
