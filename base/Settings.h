@@ -39,6 +39,11 @@ struct VEXCORE_API Settings {
     /// Largest body that a device may announce.
     std::size_t messageBytes = 64u << 20;
 
+    /// The numbers of the commands by which devices of the older generation open a way for turning a camera, grant it,
+    /// close it and take an operation: four, which their maker knows. Empty: RemotePTZEx can't be opened. A wrong number
+    /// may restart a device or format its disks.
+    std::vector<int> ptzChannelCommands;
+
     /// TLS to devices. A device must show a certificate signed by an authority in the CA file (keep one of your own:
     /// any name that it signed is taken), or one whose SHA-256 fingerprint is listed (hexadecimal, colons allowed).
     std::string tlsCaFile;

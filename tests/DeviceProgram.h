@@ -11,7 +11,8 @@
 /// the lines that it takes.
 class DeviceProgram {
 public:
-    explicit DeviceProgram(const std::vector<std::string>& options) : program_("device/device.py", options) {
+    explicit DeviceProgram(const std::vector<std::string>& options, const std::string& script = "device/device.py")
+        : program_(script, options) {
         const std::string ready = program_.readLine(), mark = "\"port\": ";
         for (std::size_t at = ready.find("\"devices\""); (at = ready.find(mark, at)) != std::string::npos;) {
             at += mark.size();

@@ -12,7 +12,8 @@ namespace vexcore {
 /// A simulated device of the older protocol, and the account that it knows.
 class OlderDevice : public DeviceProgram {
 public:
-    explicit OlderDevice(std::vector<std::string> options = {}) : DeviceProgram(withOlder(std::move(options))) {}
+    explicit OlderDevice(std::vector<std::string> options = {}, const std::string& script = "device/device.py")
+        : DeviceProgram(withOlder(std::move(options)), script) {}
 
     DeviceInfoEx account() const { return testAccount(port()); }
     /// How often the device has carried out a command.

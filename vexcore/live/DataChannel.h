@@ -20,7 +20,7 @@ namespace vexcore {
 class DataChannel {
 public:
     /// Sound leaves TLS once the connection has its number; everything else stays in it.
-    enum class Kind { commands, sound, serialPort, video };
+    enum class Kind { commands, sound, serialPort, turningUnit, video };
 
     DataChannel(const DeviceInfoEx& device, int timeoutMs);
     ~DataChannel() { close(); }
