@@ -43,6 +43,7 @@ class Settings:
     hold: bool = False         # everything live waits for the line "begin"
     picture: str = ''          # the file that snapshots give, see older/snapshot.py
     sound: str = 'frames'      # or "transport": what microphones send, see older/sound.py
+    group: str = ''            # where multicast goes, such as 239.1.2.3:5004; otherwise each stream has its own
     heads: str = 'extension'   # RTP: where the heads of frames stand, see older/rtp.py, as for the next three
     packet: int = 1400
     sequence: int = 65500

@@ -182,8 +182,9 @@ class MediaTest(unittest.TestCase):
                 packets = set()
                 while join(packets) != self.pictures:
                     packets.add(media.recv(65536))
-            head = FRAME_HEAD.unpack(next(iter(packets))[36:86])
-            self.assertEqual((head[3], head[15]), (1, b'SIM-0001\0\0'))
+            packet = next(iter(packets))
+            head = FRAME_HEAD.unpack(packet[36:86])
+            self.assertEqual((packet[24], head[3], head[15]), (1, 1, b'SIM-0001\0\0'))
 
     def test_sound_of_the_first_generation(self):
         for options in ([], ['--sound', 'transport']):

@@ -1,8 +1,7 @@
 """One simulated device of the older protocol: what it knows, and how it answers each command.
 
-Most commands need no code: bodies.txt says what they carry and what answers them. The others are functions by subject,
-in files of their own. Whoever adds one puts its OPERATIONS into the table below.
-"""
+Most commands need no code: bodies.txt says what they carry and what answers them. The others are functions by
+subject, in files of their own. Whoever adds one puts its OPERATIONS into the table below."""
 import asyncio
 import collections
 import copy
@@ -87,6 +86,8 @@ class Device:
     def restart(self):
         """Power fails: logins and streams are forgotten, settings stay."""
         self.sessions.clear()
+        for ports in self.ports:
+            ports.close(says_goodbye=False)
         for stream in self.streams.values():
             stream.close()
         self.streams.clear()

@@ -6,6 +6,15 @@ from older.ports import Ports
 from older.records import take_acknowledgement
 from older.rtp import VIDEO_RATE
 from older.stream import Connection
+from older.wire import BAD_BODY, Malformed
+
+
+def check(device, record):
+    """Both ways name the same protocol; the other number has no use."""
+    if (record.get('RequestWord'), record.get('TransferProtocol')) != ('0', '2'):
+        raise Malformed(BAD_BODY, f'a stream is asked for with {record.attrib}')
+    if record.get('DeviceId') != device.id:
+        raise Malformed(BAD_BODY, f'a stream of "{record.get("DeviceId")}" is asked for')
 
 
 def offer(device, request, name, stream, rate=VIDEO_RATE, **told):

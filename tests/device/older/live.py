@@ -64,6 +64,7 @@ def tell_stream(device, stream, consumer):
 
 def start_first_generation(device, request):
     record = device.unpack(request)
+    first.check(device, record)
     check_camera(device, record.get('CameraId'))
     stream = Pictures(device, int(record.get('CameraId')), 1, device.records['202'], is_first=True)
     return first.offer(device, request, '202', stream)
@@ -94,7 +95,9 @@ def find_stream(device, record):
 
 def start_first_sound(device, request):
     """Over TCP it waits for the acknowledgement of the answer, as everything does there."""
-    stream = find_stream(device, device.unpack(request))
+    record = device.unpack(request)
+    first.check(device, record)
+    stream = find_stream(device, record)
 
     def begin():
         stream.has_sound = True

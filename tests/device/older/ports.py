@@ -11,11 +11,11 @@ the answers to hole commands: silent, answers=102, result=-1, foreign (one from 
 import asyncio
 import contextlib
 import ipaddress
-import pathlib
 import socket
 import struct
 
 from older import rtp
+from older.adapters import find_adapter
 from older.rtp import DESCRIPTION, GOODBYE, RECEIVER_REPORT, SENDER_REPORT
 from older.wire import BAD_BODY, BAD_HEAD, RESPONSE, Command, Malformed, read_command
 
@@ -40,8 +40,8 @@ class Ports:
         for place, each in enumerate(self.sockets):
             asyncio.get_running_loop().add_reader(each, self.hear, place)
 
-    def close(self):
-        if self.sender.count:
+    def close(self, says_goodbye=True):
+        if self.sender.count and says_goodbye:
             self.sender.report(goodbye=True)
         for each in self.sockets:
             asyncio.get_running_loop().remove_reader(each)
@@ -99,7 +99,7 @@ class Ports:
         if not self.sockets:
             raise ConnectionError
         if 'silent' not in rule:
-            self.sender.send(frame, rule)
+            await self.sender.send(frame, rule)
 
     async def finish(self):
         """Nothing more is to be shown. Reports go on."""
@@ -137,26 +137,24 @@ class Ports:
 
 
 class Group(Ports):
-    """A multicast group with a port for each device, so that many can run side by side. Its packets tell the camera."""
+    """A multicast group: that of the option --group, or one for each stream at a port for each device, so that many can
+    run side by side. Packets tell the camera."""
 
     def __init__(self, device, find_rule, camera, stream):
         super().__init__(device, find_rule)
-        port = device.data_port & ~1
-        self.address = f'239.255.{camera}.{stream}' if self.version == 4 else f'ff12::{camera}:{stream}'
-        self.target = (self.address, port)
+        self.camera = camera
+        address = f'239.255.{camera}.{stream}' if self.version == 4 else f'ff12::{camera}:{stream}'
+        address, _, port = (device.options.group or f'{address}:{device.data_port & ~1}').rpartition(':')
         for each in self.sockets:
             if self.version == 4:
                 each.setsockopt(socket.IPPROTO_IP, socket.IP_MULTICAST_IF, socket.inet_aton(device.address))
             else:
                 each.setsockopt(socket.IPPROTO_IPV6, socket.IPV6_MULTICAST_IF, find_adapter(device.address))
-        self.peers = [(self.address, port), (self.address, port + 1)]
+        self.peers = [(address, int(port)), (address, int(port) + 1)]
 
-
-def find_adapter(address):
-    """The number of the adapter that has an IPv6 address."""
-    wanted = ipaddress.ip_address(address.partition('%')[0]).packed.hex()
-    lines = pathlib.Path('/proc/net/if_inet6').read_text(encoding='ascii').splitlines()
-    return next((int(line.split()[1], 16) for line in lines if line.startswith(wanted)), 0)
+    async def send(self, frame):
+        frame.channel = self.camera
+        await super().send(frame)
 
 
 def open_pair(address, version):

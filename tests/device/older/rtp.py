@@ -5,6 +5,7 @@ A device's options say how it looks: --heads extension (in each packet), first (
 numbers begin. Three words of the rules for "media" are for packets, and count them from the stream's beginning:
     media lose=10 swap=7 double=5    every tenth isn't sent, every seventh after the next one, every fifth twice
 """
+import asyncio
 import struct
 import time
 
@@ -14,6 +15,7 @@ PAYLOAD_TYPE = EXTENSION = 100
 EXTENSION_SIZE = 72
 SENDER_REPORT, RECEIVER_REPORT, DESCRIPTION, GOODBYE = 200, 201, 202, 203
 REPORT_SECONDS = 5
+PACKETS_AT_ONCE = 32
 LARGEST = {4: 65_507, 6: 65_527}  # that a datagram takes
 SINCE_1900 = 2_208_988_800
 VIDEO_RATE, SOUND_RATE = 90_000, 8_000
@@ -31,7 +33,8 @@ class Sender:
         self.count = self.bytes = 0
         self.begin = self.late = self.last_report = None
 
-    def send(self, frame, rule):
+    async def send(self, frame, rule):
+        """With short pauses, for the other side has only so much room."""
         self.begin = frame.time if self.begin is None else self.begin
         self.clock = self.options.clock + (frame.time - self.begin) * self.rate // 1_000_000
         if self.last_report is None or time.monotonic() - self.last_report > REPORT_SECONDS:
@@ -47,6 +50,8 @@ class Sender:
                     self.transmit(packet)
             if late:
                 self.transmit(late)
+            if self.count % PACKETS_AT_ONCE == 0:
+                await asyncio.sleep(0.001)
 
     def finish(self):
         """What waited for a next packet, and the last numbers."""

@@ -32,19 +32,21 @@ class Player:
     """What takes frames."""
     camera = 0
 
-    def __init__(self, device, link, is_secured):
-        self.device, self.link, self.is_secured = device, link, is_secured
+    def __init__(self, device, link, is_window):
+        self.device, self.link, self.is_window = device, link, is_window
         link.take_frame = self.take_frame
 
     def take_frame(self, data):
         """The heads are numbered from the same row, the packet's first."""
-        if self.link.secured and not self.link.secured.is_left.is_set() and not self.is_secured:
+        if self.link.secured and not self.link.secured.is_left.is_set() and not self.is_window:
             raise Malformed(BAD_BODY, 'the connection of a loudspeaker is still secured')
         head = PACKET_HEAD.unpack_from(data)
         told = FRAME_HEAD.unpack(data[PACKET_HEAD.size:PACKET_HEAD.size + FRAME_HEAD.size])
         frame = data[PACKET_HEAD.size + FRAME_HEAD.size:]
         if head[:2] != (0xFF, 1) or head[6] != ELEMENTARY or told[6] != ELEMENTARY or told[14] != len(frame):
             raise Malformed(BAD_BODY, f'what came over a data channel is no frame: {data[:70].hex()}')
+        if not self.is_window and told[0] != head[3] + 1:
+            raise Malformed(BAD_BODY, f'the heads have the numbers {head[3]} and {told[0]}')
         self.device.played.append(f'{head[3]} {told[7]} {frame.hex()}')
 
     def close(self):
