@@ -10,25 +10,35 @@ import sys
 
 TABLE = pathlib.Path(__file__).parent.parent / 'operations.txt'
 
-TEST = '''// Produced from tests/vexcore/operations.txt.
+PART = '''// Produced from tests/vexcore/operations.txt.
 #include "tests/vexcore/configure/OperationWalk.h"
 {includes}
 
 namespace vexcore {{
 
-TEST(Operations, {name}) {{
-    OperationWalk walk;
-    {name} object(walk.getAccount());
-    ASSERT_EQ(open(object), 0);
+void walk{name}{number}(OperationWalk& walk, {name}& object) {{
     [[maybe_unused]] const Example& example = walk.example;
     [[maybe_unused]] const Sample& record = walk.record;
     [[maybe_unused]] Filled& out = walk.out;
     [[maybe_unused]] const std::uint8_t& kind = walk.kind;
 {rows}
 }}
-
+{test}
 }}  // namespace vexcore
 '''
+
+TEST = '''
+{declarations}
+
+TEST(Operations, {name}) {{
+    OperationWalk walk;
+    {name} object(walk.getAccount());
+    ASSERT_EQ(open(object), 0);
+{calls}
+}}
+'''
+
+ROWS_OF_PART = 50  # a class has up to 200 operations, and one file with them all keeps a processor for over a minute
 
 
 def read_table():
@@ -65,10 +75,16 @@ def main(folder, headers):
         declared = (headers / f'{name}.h').read_text(encoding='utf-8')
         used = {name, *re.findall(r'^class (\w+);', declared, re.M)}
         includes = '\n'.join(f'#include "vexcore/{each}.h"' for each in sorted(used))
-        text = TEST.format(name=name, includes=includes, rows='\n'.join(write_row(*row) for row in rows))
-        files.append(folder / f'{name}Operations.cpp')
-        if not files[-1].exists() or files[-1].read_text(encoding='utf-8') != text:
-            files[-1].write_text(text, encoding='utf-8')
+        numbers = range(0, len(rows), ROWS_OF_PART)
+        declarations = '\n'.join(f'void walk{name}{n}(OperationWalk& walk, {name}& object);' for n in numbers[1:])
+        calls = '\n'.join(f'    walk{name}{n}(walk, object);' for n in numbers)
+        test = TEST.format(name=name, declarations=declarations, calls=calls)
+        for n in numbers:
+            part = '\n'.join(write_row(*row) for row in rows[n:n + ROWS_OF_PART])
+            text = PART.format(name=name, number=n, includes=includes, rows=part, test='' if n else test)
+            files.append(folder / f'{name}Operations{n or ""}.cpp')
+            if not files[-1].exists() or files[-1].read_text(encoding='utf-8') != text:
+                files[-1].write_text(text, encoding='utf-8')
     print(';'.join(map(str, files)))
 
 
