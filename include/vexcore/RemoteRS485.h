@@ -9,6 +9,8 @@ class VEXCORE_API RemoteRS485 : public RemoteObject {
 public:
     RemoteRS485() = default;
     explicit RemoteRS485(const DeviceInfoEx& device) : RemoteObject(device) {}
+    RemoteRS485(const RemoteRS485&) = delete;
+    RemoteRS485& operator=(const RemoteRS485&) = delete;
 
     /// After open(). The mode is the device's own.
     int openCOM(int port, int mode);

@@ -17,6 +17,7 @@ std::int64_t timeOf(const AVData* frame) { return frame == nullptr ? -1 : frame-
 
 void IFrameReader::reset() {
     frames_.clear();
+    bytes_ = 0;
     cursor_ = -1;
     saved_ = 0;
 }
@@ -29,6 +30,13 @@ bool IFrameReader::append(const AVData& frame) {
     if (length > 0 && !(copy->alloc(static_cast<unsigned>(length)) && copy->copyData(frame.getData(), length)))
         return false;
     frames_.push_back(std::move(copy));
+    bytes_ += static_cast<std::size_t>(length);
+    while (bytes_ > mostBytes_ && count() > 1) {
+        bytes_ -= static_cast<std::size_t>(frames_.front()->getDataLength());
+        frames_.erase(frames_.begin());
+        cursor_ = std::max(cursor_ - 1, -1);
+        saved_ = std::max(saved_ - 1, -1);
+    }
     return true;
 }
 
@@ -49,6 +57,7 @@ int IFrameReader::forward(AVData*& frame, Kind wanted) {
     for (int index = std::min(cursor_ + 1, count());; ++index) {
         if (index == count()) {
             if (const int result = parseMore()) return result;
+            index = count() - 1;
         }
         if (wanted(*frames_[static_cast<std::size_t>(index)])) return give(frame, index);
     }

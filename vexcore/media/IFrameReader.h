@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -63,6 +65,9 @@ public:
 protected:
     /// Appends a copy; what travelled beside the frame isn't kept. False without memory.
     bool append(const AVData& frame);
+    /// From now on the first frames go when the bytes of all become more. The last one always stays.
+    void setMostBytes(std::size_t bytes) { mostBytes_ = bytes; }
+    int count() const { return static_cast<int>(frames_.size()); }
     bool isAllSeen() const { return cursor_ >= count() - 1; }
     bool lastIsVideo() const { return !frames_.empty() && frames_.back()->isVideo(); }
 
@@ -72,7 +77,6 @@ private:
     /// Appends one more frame of the input; -1 when it is used up.
     virtual int parseMore() { return -1; }
 
-    int count() const { return static_cast<int>(frames_.size()); }
     int forward(AVData*& frame, Kind wanted);
     int backward(AVData*& frame, Kind wanted, int start);
     int give(AVData*& frame, int index);
@@ -81,6 +85,8 @@ private:
     int findBySequence(std::int64_t sequence, AVData*& frame, int forward, Kind wanted);
 
     std::vector<std::unique_ptr<AVData>> frames_;
+    std::size_t bytes_ = 0;  // of them all
+    std::size_t mostBytes_ = std::numeric_limits<std::size_t>::max();
     int cursor_ = -1;  // of the frame that was given last
     int saved_ = 0;    // where it stood before the last move
 };

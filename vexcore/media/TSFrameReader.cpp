@@ -19,21 +19,26 @@ void TSFrameReader::reset() {
 
 bool TSFrameReader::take(Bytes& input, AVData& frame, FrameClock::Gaps gaps) {
     while (reader_.read(input, found_)) {
-        if (skipBefore_ && ticksToMicroseconds(static_cast<std::int64_t>(found_.time)) < *skipBefore_) continue;
-        skipBefore_.reset();
-        ++frameCount_;
-        found_.describe(frame);
-        const bool started = clock_.apply(frame, gaps);
-        if (frame.isKeyFrame() && frame.getPrivateDataLen() > 0) {
-            if (imageHeight_ == 0 || imageWidth_ == 0) {
-                imageHeight_ = frame.getImageHeight();
-                imageWidth_ = frame.getImageWidth();
-            }
-            imageFormatId_ = frame.getImageFormatId();
-        }
-        if (started) return true;
+        if (finish(frame, gaps)) return true;
     }
     return false;
+}
+
+/// Describes the frame that was found. False for one that nobody gets.
+bool TSFrameReader::finish(AVData& frame, FrameClock::Gaps gaps) {
+    if (skipBefore_ && ticksToMicroseconds(static_cast<std::int64_t>(found_.time)) < *skipBefore_) return false;
+    skipBefore_.reset();
+    ++frameCount_;
+    found_.describe(frame);
+    const bool started = clock_.apply(frame, gaps);
+    if (frame.isKeyFrame() && frame.getPrivateDataLen() > 0) {
+        if (imageHeight_ == 0 || imageWidth_ == 0) {
+            imageHeight_ = frame.getImageHeight();
+            imageWidth_ = frame.getImageWidth();
+        }
+        imageFormatId_ = frame.getImageFormatId();
+    }
+    return started;
 }
 
 int TSFrameReader::parseMore() {

@@ -14,6 +14,9 @@ public:
     /// bytes are valid until the next call.
     bool take(Bytes& input, AVData& frame) { return take(input, frame, FrameClock::Gaps::Closed); }
 
+    /// The last frame, once the input is over.
+    bool takeLast(AVData& frame) { return reader_.readLast(found_) && finish(frame, FrameClock::Gaps::Closed); }
+
     /// What comes next doesn't continue what came before; times still rise.
     void restart() { reader_.restart(); }
 
@@ -40,6 +43,7 @@ public:
 
 private:
     bool take(Bytes& input, AVData& frame, FrameClock::Gaps gaps);
+    bool finish(AVData& frame, FrameClock::Gaps gaps);
     int parseAll(Bytes data);
     int parseMore() override;
 

@@ -60,6 +60,11 @@ bool TransportReader::walkHeld(Bytes& input) {
     return true;
 }
 
+bool TransportReader::readLast(TransportFrame& frame) {
+    cut_ = false;
+    return std::exchange(collecting_, false) && finish(frame);
+}
+
 void TransportReader::restart() {
     position_ += held_.size();
     held_.clear();

@@ -42,6 +42,9 @@ public:
     /// reader keeps what it needs of it.
     bool read(Bytes& input, TransportFrame& frame);
 
+    /// The last frame, which no other one ends. For whoever knows that the input is over.
+    bool readLast(TransportFrame& frame);
+
     /// Forgets what isn't out yet: what comes next doesn't continue it. The tables stay.
     void restart();
     /// How many bytes at the end of the input belong to a frame that isn't out yet.

@@ -14,7 +14,7 @@ class OurStream {
 public:
     static constexpr std::int64_t Start = 1'700'000'000'000'000;
 
-    OurStream() {
+    explicit OurStream(std::int64_t start = Start) : start_(start) {
         packager_.setVideoType(EncoderType::H264);
         packager_.setAudioType(EncoderType::G711A);
     }
@@ -26,7 +26,7 @@ public:
         frame.setESStreamType(esStreamType);
         frame.setFrameType(key ? AVData::IFrame : AVData::PFrame);
         frame.setSequenceId(static_cast<std::uint32_t>(100 + number_));
-        frame.setTimeStamp(Start + number_++ * 40'000);
+        frame.setTimeStamp(start_ + number_++ * 40'000);
         frame.setImageWidth(1920);
         frame.setImageHeight(1080);
         frame.setFrameRate(25);
@@ -41,6 +41,7 @@ public:
     }
 
 private:
+    const std::int64_t start_;
     ESToTSPackager packager_;
     int number_ = 0;
 };
