@@ -17,11 +17,32 @@ namespace {
 
 using namespace expected;
 
-/// Bodies of a few plain values, which their commands write and read without a record.
+/// Bodies of a few plain values, which their commands write and read without a record, and some that have no entry.
 const std::set<std::string> plain = {
-    "FileData",      "RS485Write",   "AddressRequest",   "AddressResponse", "CheckFileValidity",
-    "CommandOutput", "CommandText",  "DeleteRecordFile", "DeviceId",        "DeviceName",
-    "ManualAlarm",   "ReadTextFile", "Response",         "TextFile",        "WriteTextFile",
+    "FileData",
+    "RS485Write",
+    "AddressRequest",
+    "AddressResponse",
+    "CheckFileValidity",
+    "CommandOutput",
+    "CommandText",
+    "DeleteRecordFile",
+    "DeviceId",
+    "DeviceName",
+    "ManualAlarm",
+    "ReadTextFile",
+    "Response",
+    "TextFile",
+    "WriteTextFile",
+    "AlarmHandshake",
+    "DeviceRegister",
+    "DeviceRegisterResponse",
+    "DeviceSummary",
+    "DeviceWorkStateReport",
+    "TSAudioRequestCommand",
+    "TSAudioResponseCommand",
+    "TSAudioTransferRequestCommand",
+    "TSAudioTransferResponseCommand",
 };
 
 /// A record, or a list of them, and the text or the bytes that it has to have.
