@@ -16,7 +16,6 @@ constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
 constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
 constexpr std::int64_t LongestPause = 60 * Second;
 constexpr int AlarmFailing = 9, AlarmStopped = 11;
-constexpr int NoData = -14;  // in the log
 
 quenor::ModuleLog openLog(const char* name, const RecordInfo& source) {
     quenor::ModuleLog log;
@@ -55,9 +54,11 @@ std::int64_t CameraRecorder::work(bool isLast) {
     for (const std::string& note : queue.takeNotes()) frameLog_.log(note);
     if (mustReopen_.exchange(false)) closeFile();
     while (true) {
+        const bool isClosed = isClosed_;  // asked first: what came before it was closed is in the queue
         const TSFrameQueue::Next next = queue.next();
         if (recording_ != next.recording && recording_ != 0) finishRecording();
         recording_ = next.recording;
+        if (recording_ == 0) return isClosed ? Done : NotBeforeWoken;
         if (next.group == nullptr) return waitForFrames(next);
         if (quenor::Clock::steady() < nextTry_ && !isLast) return nextTry_;
 
@@ -75,19 +76,19 @@ std::int64_t CameraRecorder::work(bool isLast) {
     }
 }
 
-/// All that had to be stored is.
+/// All that has come is stored.
 std::int64_t CameraRecorder::waitForFrames(const TSFrameQueue::Next& next) {
-    if (recording_ == 0) return isClosed_ ? Done : NotBeforeWoken;
     const std::int64_t pauseEnd = lastData_ + LongestPause;
     if (isOpen_ && quenor::Clock::steady() >= pauseEnd) {
         closeFile();
-        logOnce(NoData, "have no data for 60 seconds");
+        logOnce(RecordServiceStatus::NoData, "have no data for 60 seconds");
     }
     const std::int64_t due = next.due == 0 ? NotBeforeWoken : next.due;
     return isOpen_ ? std::min(due, pauseEnd) : due;
 }
 
 int CameraRecorder::store(const FrameGroup& group) {
+    ++writes_;
     if (!isOpen_) {
         const int result = storage_.open(sourceOf(source()), false);
         if (result != 0) return result;
@@ -129,6 +130,12 @@ void CameraRecorder::finishRecording() {
 void CameraRecorder::closeFile() {
     storage_.close();
     isOpen_ = false;
+}
+
+RecordServiceStatus CameraRecorder::status() const {
+    const RecordInfo source = this->source();
+    const int state = queue.fill() > 0 ? state_.load() : RecordServiceStatus::NoData;
+    return {source.getDeviceId(), source.getCameraId(), state, writes_};
 }
 
 RecordInfo CameraRecorder::source() const {

@@ -5,6 +5,7 @@
 
 #include "base/log/ModuleLog.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/recording/RecordAbnormalDetection.h"
 #include "vexcore/recording/RecordNotices.h"
 #include "vexcore/recording/RecordWriters.h"
 #include "vexcore/recording/TSFrameQueue.h"
@@ -32,6 +33,7 @@ public:
     enum State { Writing = 0, Idle = -2, Failing = -8, Beginning = -10 };
     int state() const { return state_; }
     void begin() { state_ = Beginning; }
+    RecordServiceStatus status() const;
 
 private:
     std::int64_t work(bool isLast) override;
@@ -50,7 +52,7 @@ private:
 
     mutable std::mutex mutex_;
     RecordInfo source_;
-    std::atomic<int> state_{Beginning};
+    std::atomic<int> state_{Beginning}, writes_{0};
     std::atomic<bool> mustReopen_{false}, isClosed_{false};
 
     // For the writer's thread alone.

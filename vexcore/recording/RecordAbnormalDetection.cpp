@@ -11,7 +11,7 @@ namespace vexcore {
 namespace {
 
 constexpr int Period = 5;  // seconds
-constexpr int NoData = -14, NothingYet = 0xFFFFFF;
+constexpr int NothingYet = 0xFFFFFF;
 
 }  // namespace
 
@@ -30,7 +30,7 @@ bool RecordAbnormalDetection::check() {
     Statuses now = getStatuses_();
     if (now.empty()) return true;
     for (const RecordServiceStatus& status : now) {
-        const bool hasWork = status.state != NoData && status.state != NothingYet;
+        const bool hasWork = status.state != RecordServiceStatus::NoData && status.state != NothingYet;
         const bool stands = std::any_of(last_.begin(), last_.end(), [&](const RecordServiceStatus& before) {
             return before.deviceId == status.deviceId && before.cameraId == status.cameraId &&
                    before.steps == status.steps;

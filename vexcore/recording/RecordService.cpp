@@ -45,6 +45,8 @@ void RecordService::reopen() { recorder_->reopen(); }
 
 int RecordService::getState() const { return hasReason_ ? recorder_->state() : CameraRecorder::Idle; }
 
+RecordServiceStatus RecordService::getStatus() const { return recorder_->status(); }
+
 int RecordService::onAlarm(const AlarmInfoEx& alarm) {
     notices_.postAlarm(alarm);
     return 0;

@@ -8,6 +8,7 @@
 #include "vexcore/AVData.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/recording/FilingClock.h"
+#include "vexcore/recording/RecordAbnormalDetection.h"
 #include "vexcore/recording/RecordNotices.h"
 #include "vexcore/recording/RecordWriters.h"
 #include "vexcore/recording/TSFrameQueue.h"
@@ -49,6 +50,7 @@ public:
 
     /// 0 writes, -2 has no reason to, -10 has written nothing yet, -8 can't write.
     int getState() const;
+    RecordServiceStatus getStatus() const;
 
 private:
     int onAlarm(const AlarmInfoEx& alarm) override;

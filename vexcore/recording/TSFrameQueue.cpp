@@ -158,10 +158,12 @@ void TSFrameQueue::record(const AlarmMarks& alarms, bool isLocked) {
     const std::lock_guard guard(mutex_);
     alarms_ = alarms;
     isLocked_ = isLocked;
-    if (recording_ == 0) recording_ = ++lastRecording_;
+    const bool hasBegun = recording_ == 0;
+    if (hasBegun) recording_ = ++lastRecording_;
     if (growing_ != nullptr) mark(*growing_);
-    // Nobody can decode what doesn't begin with a key picture.
-    drop(std::find_if(held_.begin(), held_.end(), isKey));
+    // Only what the last recording ended with can stand before the first key picture.
+    FrameGroup* first = held_.empty() ? growing_.get() : held_.front().get();
+    if (first != nullptr && hasBegun) first->block.continues = !first->block.isKey;
     for (auto& group : held_) {
         mark(*group);
         waiting_.push_back(std::move(group));
@@ -262,6 +264,7 @@ void TSFrameQueue::recycle(std::unique_ptr<FrameGroup> group) {
     group->pictures = group->recording = 0;
     group->isLocked = false;
     group->block.alarms = {};
+    group->block.continues = false;
     spare_ = std::move(group);
 }
 

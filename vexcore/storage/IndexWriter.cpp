@@ -34,6 +34,8 @@ bool IndexWriter::add(const RecordStretch& stretch) {
     if (item_.size > 0 && joins(stretch)) {
         item_.size += stretch.size;
         item_.seconds += stretch.seconds;
+        item_.isLocked = item_.isLocked || stretch.isLocked;
+        item_.alarms.add(stretch.alarms);
     } else {
         if (!finishItem()) return false;
         item_ = stretch;

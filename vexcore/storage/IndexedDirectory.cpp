@@ -99,7 +99,7 @@ std::optional<IndexEntry> IndexedDirectory::lastEntry(const RecordRequest& reque
     const IndexHead& head = last.head;
     const bool fits = head.version == 3 && head.encoderType == request.encoderType && head.width == request.width &&
                       head.height == request.height && !last.isBroken && last.dataSize() < fileLimit_ &&
-                      last.endTime() <= request.time;
+                      last.endTime() - 1 <= request.time;
     // Somebody may still be closing it.
     if (!fits || disk_->open(day.file(head.fileName), FileUse::Alone) == nullptr) return std::nullopt;
     return last;

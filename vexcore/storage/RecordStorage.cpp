@@ -52,7 +52,7 @@ int RecordStorage::write(const RecordBlock& block) {
 
 int RecordStorage::startFile(const RecordBlock& block) {
     writer_ = nullptr;
-    if (!block.isVideo || (needsFile_ && !block.isKey)) {
+    if (!block.isVideo || (needsFile_ && !block.isKey && !block.continues)) {
         needsFile_ = true;
         return RecordFrameDropped;
     }

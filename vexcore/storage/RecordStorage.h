@@ -24,6 +24,7 @@ struct RecordBlock {
     bool isVideo = true;
     bool isKey = false;
     bool startsFile = false;  // it doesn't go on where the last one ended
+    bool continues = false;   // it does, though the storage may have been closed in between
     int timeZone = 0, daylightSaving = 0;
     int width = 0, height = 0, encoderType = 255;
     AlarmMarks alarms;

@@ -31,7 +31,7 @@ int RecordWriter::openIndex() {
     if (!place_.entry) return index_->begin(place_.head) ? 0 : RecordIndexOpenFailed;
     index_->resume(*place_.entry);
     length_ = place_.entry->dataSize();
-    earliest_ = place_.entry->endTime();
+    earliest_ = place_.entry->endTime() - 1;  // lengths are rounded
     return 0;
 }
 

@@ -2,9 +2,16 @@
 
 #include <gmock/gmock.h>
 
+#include <optional>
+#include <thread>
+
+#include "platform/DiskFault.h"
 #include "tests/vexcore/recording/TestDisks.h"
+#include "vexcore/storage/RecordSearch.h"
 
 using namespace vexcore;
+using quenor::DiskFault;
+using testing::Contains;
 using testing::ElementsAre;
 
 namespace {
@@ -12,33 +19,222 @@ namespace {
 const RecordReason ByPlan{0, 0}, ByHand{0, 1}, Movement{1, 2};
 std::int64_t now() { return quenor::Clock::localWall() / 1'000'000; }
 
+/// A camera with its recorder.
+struct Camera {
+    Camera(TestDisks& disks, int number, int group = 0, int bytesPerSecond = 20'000)
+        : source(disks.addCamera(number, group)),
+          pictures(now() - 100, bytesPerSecond),
+          service(std::make_unique<RecordService>(source, disks.directories, *disks.writers, disks)) {}
+    /// How many pictures were refused.
+    int send(int count) {
+        int refused = 0;
+        for (int i = 0; i < count; ++i) refused += service->push(pictures.next()) != 0;
+        return refused;
+    }
+    /// Until all that came is on a disk, except for the pictures that still grow into a group.
+    void awaitDisk() const {
+        while (service->getStatus().state != RecordServiceStatus::NoData) usleep(1000);
+    }
+
+    const RecordInfo source;
+    TestPictures pictures;
+    std::unique_ptr<RecordService> service;
+};
+
 }  // namespace
 
 TEST(RecordService, RecordsWhileThereIsAReason) {
     TestDisks disks({"a", "b"});
-    const RecordInfo source = disks.addCamera(1);
     disks.start();
-    TestPictures camera(now() - 100);
+    Camera camera(disks, 1);
+    camera.service->setSecondsBefore(2);
+    camera.send(110);
+    EXPECT_EQ(camera.service->getState(), -2);
+    camera.service->setReasons({Movement}, false);
+    EXPECT_EQ(camera.service->getState(), -10);
+    camera.send(100);
+    camera.service->setReasons({Movement, ByPlan}, true);
+    camera.send(55);
+    disks.awaitState(0);
+    EXPECT_EQ(camera.service->getState(), 0);
+    camera.service->setReasons({}, false);
+    EXPECT_EQ(camera.service->getState(), -2);
+    disks.awaitState(-2);
+    camera.send(100);
+    camera.service->setReasons({ByHand}, false);
+    camera.send(30);
+    camera.service.reset();
+    disks.writers.reset();
+    std::vector<int> expected = range(50, 265), later = range(300, 395);
+    expected.insert(expected.end(), later.begin(), later.end());
+    EXPECT_EQ(disks.recorded(camera.source), expected);
+    EXPECT_THAT(disks.states(), ElementsAre(0, -2, 0, -2));
+    EXPECT_THAT(disks.alarms(), ElementsAre(11, 11));
+
+    // Who looks for an alarm finds its seconds; what was locked stays so, and nothing else is.
+    std::vector<RecordFindings> found;
+    ASSERT_EQ(searchRecords(disks.disks, {}, found), 0);
+    std::int64_t locked = 0, all = 0;
+    for (const RecordSegment& segment : found.at(0).segments) {
+        all += segment.end - segment.begin;
+        if (segment.isLocked) locked += segment.end - segment.begin;
+    }
+    EXPECT_EQ(locked, 3);
+    EXPECT_GT(all, 11);
+}
+
+TEST(RecordService, StoresWhatACameraSentBeforeItFellSilent) {
+    quenor::ClockShift clock;
+    TestDisks disks({"a"});
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({ByPlan}, false);
+    camera.send(10);
+    for (int i = 0; i < 5; ++i) clock.advance(1'000'000);
+    disks.awaitState(0);
+    EXPECT_EQ(camera.send(5), 0);
+    clock.advance(60'000'000);
+    camera.awaitDisk();
+    camera.service.reset();
+    disks.writers.reset();
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 15));
+}
+
+TEST(RecordService, TriesAgainWhenNoDiskWorks) {
+    quenor::ClockShift clock;
+    TestDisks disks({"a", "b"});
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({ByPlan}, false);
     {
-        RecordService service(source, disks.directories, *disks.writers, disks);
-        const auto send = [&](int pictures) {
-            for (int i = 0; i < pictures; ++i) ASSERT_EQ(service.push(camera.next()), 0);
-        };
-        service.setSecondsBefore(2);
-        send(110);
-        EXPECT_EQ(service.getState(), -2);
-        service.setReasons({Movement}, false);
-        EXPECT_EQ(service.getState(), -10);
-        send(100);
-        service.setReasons({Movement, ByPlan}, false);
-        send(55);
-        service.setReasons({}, false);
-        EXPECT_EQ(service.getState(), -2);
-        disks.awaitState(-2);
-        send(100);
+        const DiskFault one(disks.folder / "a", DiskFault::ReadOnly), other(disks.folder / "b", DiskFault::Gone);
+        camera.send(75);
+        disks.awaitState(-8);
+        EXPECT_EQ(camera.service->getState(), -8);
+        clock.advance(1'000'000);
+        disks.awaitAlarm(9);
+    }
+    for (const auto& directory : disks.directories.directories()) directory->turn(nullptr);
+    clock.advance(1'000'000);
+    disks.awaitState(0);
+    camera.send(25);
+    camera.service.reset();
+    disks.writers.reset();
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
+    EXPECT_THAT(disks.alarms(), ElementsAre(9, 11));
+}
+
+TEST(RecordService, NeverWaitsForADisk) {
+    TestDisks disks({"a"});
+    disks.start();
+    Camera camera(disks, 1);
+    {
+        DiskFault hanging(disks.folder / "a", DiskFault::Stuck);
+        camera.service->setReasons({ByPlan}, false);
+        camera.send(50);
+        hanging.awaitCall();
+        camera.service->setReasons({}, false);
+        camera.service->setReasons({ByHand}, false);
+        camera.service->reopen();
+        camera.send(50);
+        camera.service.reset();
     }
     disks.writers.reset();
-    EXPECT_EQ(disks.recorded(source), range(50, 265));
-    EXPECT_THAT(disks.states(), ElementsAre(0, -2));
-    EXPECT_THAT(disks.alarms(), ElementsAre(11));
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
+}
+
+TEST(RecordService, FilesACameraWithAWrongClockByItsOwn) {
+    TestDisks disks({"a"});
+    disks.start();
+    const RecordInfo source = disks.addCamera(1);
+    TestPictures pictures(86'400);  // 1970
+    const std::int64_t begin = now();
+    {
+        RecordService service(source, disks.directories, *disks.writers, disks);
+        service.setReasons({ByPlan}, false);
+        for (int i = 0; i < 100; ++i) ASSERT_EQ(service.push(pictures.next()), 0);
+    }
+    disks.writers.reset();
+    EXPECT_EQ(picturesIn(play(disks.disks, sourceOf(source), begin, begin + 10)), range(0, 100));
+}
+
+// Eight cameras record onto a disk that hangs for two seconds, eight onto one that disappears.
+TEST(RecordService, GoesOnWhenDisksFail) {
+    TestDisks disks({"slow", "lost", "spare"}, 4 << 20, 40);
+    disks.setGroup(1, 1);
+    disks.setGroup(2, 1);
+    disks.start();
+    std::vector<std::unique_ptr<Camera>> cameras;
+    for (int i = 0; i < 16; ++i) cameras.push_back(std::make_unique<Camera>(disks, i + 1, i % 2, 1'000'000));
+    for (const auto& camera : cameras) camera->service->setReasons({ByPlan}, false);
+    const auto sendSecond = [&] {
+        for (const auto& camera : cameras) EXPECT_EQ(camera->send(25), 0);
+    };
+    const auto awaitDisks = [&](int group) {
+        for (std::size_t i = 0; i < cameras.size(); ++i) {
+            if (static_cast<int>(i % 2) == group) cameras[i]->awaitDisk();
+        }
+    };
+    for (int i = 0; i < 3; ++i) {
+        sendSecond();
+        awaitDisks(0);
+        awaitDisks(1);
+    }
+    {
+        const DiskFault lost(disks.folder / "lost", DiskFault::Gone);
+        {
+            const DiskFault slow(disks.folder / "slow", DiskFault::Stuck);
+            sendSecond();
+            sendSecond();
+            awaitDisks(1);
+        }
+        for (int i = 0; i < 3; ++i) {
+            sendSecond();
+            awaitDisks(0);
+            awaitDisks(1);
+        }
+        disks.awaitDiskAlarm(2);
+        for (const auto& camera : cameras) camera->service.reset();
+        disks.writers.reset();
+        disks.directories.stop();
+    }
+    for (const auto& disk : disks.disks) disk->check();
+    for (std::size_t i = 0; i < cameras.size(); ++i) {
+        const std::vector<int> recorded = disks.recorded(cameras[i]->source);
+        EXPECT_GE(recorded.size(), i % 2 == 0 ? 200 : 175);
+        EXPECT_EQ(recorded.back(), 199);
+    }
+    EXPECT_THAT(disks.states(), testing::Not(Contains(-8)));
+}
+
+TEST(RecordService, StartsAndStopsAThousandTimes) {
+    TestDisks disks({"a", "b"}, 1 << 18, 100);
+    disks.start();
+    std::vector<std::thread> threads;
+    for (int number = 1; number <= 4; ++number) {
+        threads.emplace_back([&disks, number] {
+            for (int round = 0; round < 10; ++round) {
+                Camera camera(disks, number);
+                std::atomic<bool> isEnding{false};
+                std::thread sending([&] {
+                    while (!isEnding) camera.send(1);
+                });
+                for (int i = 0; i < 25; ++i) {
+                    camera.service->setSecondsBefore(i % 3);
+                    camera.service->setReasons({i % 2 == 0 ? ByPlan : Movement}, i % 5 == 0);
+                    if (i % 7 == 0) camera.service->setAddress("10.0.0." + std::to_string(i + 1));
+                    if (i % 11 == 0) camera.service->reopen();
+                    camera.service->getState();
+                    camera.service->setReasons({}, false);
+                }
+                isEnding = true;
+                sending.join();
+            }
+        });
+    }
+    for (std::thread& thread : threads) thread.join();
+    disks.writers.reset();
+    EXPECT_THAT(disks.states(), Contains(0));
+    disks.directories.stop();
+    for (const char* disk : {"a", "b"}) EXPECT_EQ(runRecords("check", disks.folder / disk), "\n");
 }

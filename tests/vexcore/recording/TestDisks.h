@@ -17,7 +17,7 @@
 namespace vexcore {
 
 /// Disks for recordings, each a folder, and somebody who listens to the recorders.
-class TestDisks : public RecordNotices {
+class TestDisks : public RecordNotices, public StorageListener {
 public:
     explicit TestDisks(const std::vector<std::string>& names, std::int64_t fileSize = 1 << 20, int files = 20)
         : directories([this](const DirectorySettings& settings) {
@@ -51,36 +51,25 @@ public:
         return source;
     }
     void setGroup(std::size_t disk, int group) { all_[disk].group = group; }
-    void start() { directories.setDirectories(all_); }
+    void start() {
+        directories.setListener(this);
+        directories.setDirectories(all_);
+    }
 
     /// What the camera recorded in all.
     std::vector<int> recorded(const RecordInfo& source) const {
         return picturesIn(play(disks, sourceOf(source), 1, 0));
     }
 
-    void postAlarm(const AlarmInfoEx& alarm) override {
-        const std::lock_guard guard(mutex_);
-        alarms_.push_back(alarm.getMinorType());
-        changed_.notify_all();
-    }
-    void postState(const RecordInfo&, int state) override {
-        const std::lock_guard guard(mutex_);
-        states_.push_back(state);
-        changed_.notify_all();
-    }
-    /// Waits until a recorder has told it.
-    void awaitState(int state) {
-        std::unique_lock guard(mutex_);
-        changed_.wait(guard, [&] { return std::find(states_.begin(), states_.end(), state) != states_.end(); });
-    }
-    std::vector<int> states() const {
-        const std::lock_guard guard(mutex_);
-        return states_;
-    }
-    std::vector<int> alarms() const {
-        const std::lock_guard guard(mutex_);
-        return alarms_;
-    }
+    void postAlarm(const AlarmInfoEx& alarm) override { add(alarms_, alarm.getMinorType()); }
+    void postState(const RecordInfo&, int state) override { add(states_, state); }
+    void onDiskAlarm(const DiskAlarm& alarm) override { add(diskAlarms_, alarm.code); }
+    /// Wait until somebody has told it.
+    void awaitAlarm(int type) { await(alarms_, type); }
+    void awaitState(int state) { await(states_, state); }
+    void awaitDiskAlarm(int code) { await(diskAlarms_, code); }
+    std::vector<int> states() const { return copyOf(states_); }
+    std::vector<int> alarms() const { return copyOf(alarms_); }
 
     const TempFolder folder;
     std::vector<std::shared_ptr<Disk>> disks;
@@ -89,9 +78,23 @@ public:
 
 private:
     std::vector<DirectorySettings> all_;
+    void add(std::vector<int>& list, int value) {
+        const std::lock_guard guard(mutex_);
+        list.push_back(value);
+        changed_.notify_all();
+    }
+    void await(const std::vector<int>& list, int value) {
+        std::unique_lock guard(mutex_);
+        changed_.wait(guard, [&] { return std::find(list.begin(), list.end(), value) != list.end(); });
+    }
+    std::vector<int> copyOf(const std::vector<int>& list) const {
+        const std::lock_guard guard(mutex_);
+        return list;
+    }
+
     mutable std::mutex mutex_;
     std::condition_variable changed_;
-    std::vector<int> states_, alarms_;
+    std::vector<int> states_, alarms_, diskAlarms_;
 };
 
 }  // namespace vexcore

@@ -35,6 +35,8 @@ public:
         return frame_;
     }
     int count() const { return number_; }
+    /// The camera sends nothing for so many seconds.
+    void wait(int seconds) { frame_.setTimeStamp(frame_.getTimeStamp() + seconds * 1'000'000); }
 
 private:
     const int pictureSize_;

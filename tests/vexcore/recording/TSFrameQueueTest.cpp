@@ -1,0 +1,160 @@
+#include "vexcore/recording/TSFrameQueue.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <map>
+
+#include "platform/Clock.h"
+#include "tests/vexcore/recording/TestPictures.h"
+#include "vexcore/media/TransportReader.h"
+
+using namespace vexcore;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr std::int64_t Noon = 1'704'110'400, Second = 1'000'000;
+constexpr int Useless = TSFrameQueue::Useless, NoRoom = TSFrameQueue::NoRoom;
+
+class TSFrameQueueTest : public testing::Test {
+protected:
+    /// What the queue said of pictures that it refused, by their numbers.
+    std::map<int, int> send(int pictures) {
+        std::map<int, int> refused;
+        for (int i = 0; i < pictures; ++i) {
+            const int result = queue_.push(camera_.next());
+            if (result != 0) refused[camera_.count() - 1] = result;
+        }
+        return refused;
+    }
+    /// Stores the next group. The numbers of its pictures.
+    std::vector<int> store() {
+        const TSFrameQueue::Next next = queue_.next();
+        if (next.group == nullptr) return {};
+        block_ = next.group->block;
+        const std::string packets(reinterpret_cast<const char*>(block_.packets.data()), block_.packets.size());
+        packets_ += packets;
+        queue_.pop();
+        return picturesIn(packets);
+    }
+    std::vector<int> storeAll() {
+        packets_.clear();
+        while (!store().empty()) continue;
+        return picturesIn(packets_);
+    }
+
+    TSFrameQueue queue_{1 << 20};
+    TestPictures camera_{Noon};
+    RecordBlock block_;    // of the last group, without its bytes
+    std::string packets_;  // of all groups
+};
+
+}  // namespace
+
+TEST_F(TSFrameQueueTest, BeginsEachGroupWithAKeyPicture) {
+    queue_.record({}, false);
+    camera_.next();  // the key picture is lost
+    const auto refused = send(25);
+    EXPECT_EQ(refused.size(), 24);
+    EXPECT_EQ(refused.begin()->second, Useless);
+    send(25);
+    EXPECT_EQ(store(), range(25, 50));
+    EXPECT_TRUE(block_.isKey && block_.isVideo && !block_.startsFile);
+    EXPECT_EQ(block_.time, Noon * Second + 26 * 40'000);
+    EXPECT_EQ(block_.seconds, 1);
+    EXPECT_THAT(store(), IsEmpty());
+    AVData empty;
+    EXPECT_EQ(queue_.push(empty), TSFrameQueue::Empty);
+}
+
+TEST_F(TSFrameQueueTest, BeginsAFileWhereAStreamCantGoOn) {
+    const std::map<std::string, std::function<void(AVData&)>> changes = {
+        {"image size", [](AVData& frame) { frame.setImageWidth(frame.getImageWidth() + 16); }},
+        {"encoder", [](AVData& frame) { frame.setEncoderType(EncoderType::MPEG4); }},
+        {"clock set back", [](AVData& frame) { frame.setTimeStamp(frame.getTimeStamp() - 5 * Second); }},
+        {"a night without pictures", [](AVData& frame) { frame.setTimeStamp(frame.getTimeStamp() + 86'400 * Second); }},
+    };
+    queue_.record({}, false);
+    send(25);
+    for (const auto& [what, change] : changes) {
+        SCOPED_TRACE(what);
+        const int begin = camera_.count();
+        send(10);
+        change(camera_.next());  // which is lost
+        EXPECT_EQ(send(14).size(), 14);
+        EXPECT_THAT(send(50), IsEmpty());
+        store();
+        EXPECT_EQ(store(), range(begin, begin + 10));
+        EXPECT_EQ(store(), range(begin + 25, begin + 50));
+        EXPECT_TRUE(block_.startsFile);
+        EXPECT_THAT(queue_.takeNotes(), testing::SizeIs(1));
+    }
+}
+
+TEST_F(TSFrameQueueTest, NeverTouchesWhatWaitsForTheDisk) {
+    TestPictures camera(Noon, 1'000'000);
+    queue_.record({}, false);
+    int count = 0;
+    while (queue_.push(camera.next()) == 0) ++count;
+    EXPECT_GE(count, 5 * 25);
+    const std::string written(reinterpret_cast<const char*>(queue_.next().group->block.packets.data()), 1000);
+    // Nothing before the next key picture is of use, and that has no room either.
+    std::map<int, int> results;
+    for (int i = 0; i < 50; ++i) ++results[queue_.push(camera.next())];
+    EXPECT_EQ(results, (std::map<int, int>{{NoRoom, 2}, {Useless, 48}}));
+    EXPECT_EQ(written, std::string(reinterpret_cast<const char*>(queue_.next().group->block.packets.data()), 1000));
+    const std::vector<int> stored = storeAll();
+    while (queue_.push(camera.next()) != 0) continue;
+    const int next = camera.count() - 1;
+    EXPECT_EQ(next % 25, 0);
+    queue_.stop();
+    EXPECT_EQ(stored, range(0, count));
+    EXPECT_EQ(storeAll().back(), next);
+}
+
+TEST_F(TSFrameQueueTest, HoldsTheSecondsBeforeARecording) {
+    for (const int seconds : {0, 3, 10}) {
+        SCOPED_TRACE(seconds);
+        queue_.setSecondsBefore(seconds);
+        EXPECT_THAT(send(20 * 25 + 10), IsEmpty());
+        EXPECT_THAT(store(), IsEmpty());
+        queue_.record({}, false);
+        const int begin = camera_.count() / 25 * 25 - seconds * 25;
+        send(15);
+        queue_.stop();
+        EXPECT_EQ(storeAll(), range(begin, camera_.count()));
+    }
+}
+
+TEST_F(TSFrameQueueTest, LosesNothingBetweenTwoRecordings) {
+    queue_.record({}, false);
+    send(40);
+    queue_.stop();
+    EXPECT_EQ(storeAll(), range(0, 40));
+    send(5);
+    queue_.record({}, false);
+    send(5);
+    queue_.stop();
+    EXPECT_EQ(storeAll(), range(40, 50));
+    EXPECT_TRUE(block_.continues);
+}
+
+TEST_F(TSFrameQueueTest, GoesOnInTheTimeOfAFile) {
+    queue_.record({}, false);
+    send(75);
+    camera_.wait(1000);
+    send(50);
+    queue_.next();
+    EXPECT_TRUE(queue_.continueAt(100 * Second));
+    send(50);
+    queue_.stop();
+    ASSERT_EQ(storeAll(), range(0, 175));
+    Bytes left = bytesOf(packets_.data(), packets_.size());
+    TransportReader reader;
+    TransportFrame frame;
+    for (std::uint64_t i = 0; reader.read(left, frame); ++i) {
+        // The gap takes no time but what is missing to a whole second.
+        EXPECT_EQ(frame.time, 100 * 90'000 + i * 3600) << i;
+    }
+}
