@@ -14,5 +14,8 @@ bool readDirectory(const RecordDirInfo& info, DirectorySettings& settings);
 inline RecordSource sourceOf(const RecordInfo& info) {
     return {info.getDeviceId(), info.getDeviceIP(), info.getCameraId()};
 }
+inline bool isSameCamera(const RecordInfo& one, const RecordInfo& other) {
+    return sourceOf(one).isSameCamera(sourceOf(other));
+}
 
 }  // namespace vexcore

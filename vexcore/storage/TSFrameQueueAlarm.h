@@ -1,17 +1,10 @@
 #pragma once
 
 #include "vexcore/AVDescription.h"
-#include "vexcore/AlarmInfoEx.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/RecordInfo.h"
 
 namespace vexcore {
-
-/// Somebody who takes the alarms that the recorder itself raises.
-class IAlarmListenerEx {
-public:
-    virtual ~IAlarmListenerEx() = default;
-    virtual int onAlarm(const AlarmInfoEx& alarm) = 0;
-};
 
 /// Raises an alarm when the queue of a camera that is recorded has no room for two key frames in a row: the disk is too
 /// slow then, or gone. For the one thread that fills the queue.

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/Export.h"
+#include "vexcore/CMSRecorder.h"
+#include "vexcore/RecordDirInfo.h"
+
+namespace vexcore {
+
+/// Records cameras whose frames an application has. First come the disks, then each camera is opened and recorded all the
+/// time, unless RecordPolicyManager gets another policy for it afterwards; then its frames are written.
+///
+///     CMSRecordCenter centre;
+///     centre.setRecordDirInfoList(disks);
+///     CMSRecorder recorder;
+///     centre.openRecord("gate", "10.0.0.5", 1, group, days, recorder);
+///     recorder.write(&frame);
+///
+/// Its end closes what it has opened, and waits until that is stored when it is the last one.
+class VEXCORE_API CMSRecordCenter {
+public:
+    CMSRecordCenter();
+    ~CMSRecordCenter();
+    CMSRecordCenter(const CMSRecordCenter&) = delete;
+    CMSRecordCenter& operator=(const CMSRecordCenter&) = delete;
+
+    /// Where recordings go. An empty list ends what is being written. A default directory is disabled, but taken all the
+    /// same; with usable space 0, recordings fill 95 % of what is free there.
+    bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
+
+    /// Recordings go to the directories of the group and are deleted after so many days; with -1, the earliest go when
+    /// their room is needed. -11 when the camera is open already, -734 for an id or an address that no folder can be named
+    /// after.
+    int openRecord(const char* deviceId, const char* deviceIp, int cameraId, int diskGroupId, int saveDays,
+                   CMSRecorder& recorder);
+    /// What has come is still stored.
+    void closeRecord(const char* deviceId, const char* deviceIp, int cameraId);
+    /// Those of other centres, too.
+    void closeAllRecord();
+
+private:
+    struct State;
+    const std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/Export.h"
+#include "vexcore/DeviceInfoEx.h"
+#include "vexcore/RecordDirInfo.h"
+
+namespace vexcore {
+
+/// Records cameras to which it connects itself, again and again when a connection breaks. The device needs an id, under
+/// which its recordings are found. Otherwise as CMSRecordCenter:
+///
+///     CMSRecordCenterV2 centre;
+///     centre.setRecordDirInfoList(disks);
+///     centre.openRecord(device, 1, 1, group, days);
+///
+/// For anything else than recording all the time, RecordPolicyManager gets the camera's policy then.
+class VEXCORE_API CMSRecordCenterV2 {
+public:
+    CMSRecordCenterV2();
+    ~CMSRecordCenterV2();
+    CMSRecordCenterV2(const CMSRecordCenterV2&) = delete;
+    CMSRecordCenterV2& operator=(const CMSRecordCenterV2&) = delete;
+
+    bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
+
+    /// Returns at once. Codes as CMSRecordCenter has them; -12 when the system has no thread to give.
+    int openRecord(const DeviceInfoEx& device, int cameraId, int streamId, int diskGroupId, int saveDays);
+    void closeRecord(const char* deviceId, const char* deviceIp, int cameraId);
+    void closeAllRecord();
+
+private:
+    struct State;
+    const std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

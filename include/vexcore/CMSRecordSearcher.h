@@ -1,0 +1,22 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/Export.h"
+#include "vexcore/RecordRetriever.h"
+
+namespace vexcore {
+
+/// Finds what was recorded, and what is being recorded.
+class VEXCORE_API CMSRecordSearcher {
+public:
+    CMSRecordSearcher() = default;
+    CMSRecordSearcher(const CMSRecordSearcher&) = delete;
+    CMSRecordSearcher& operator=(const CMSRecordSearcher&) = delete;
+
+    /// Where recordings lie, for all retrievers and searchers. An empty list changes nothing.
+    void setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
+    int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
+};
+
+}  // namespace vexcore

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/Export.h"
+#include "vexcore/DeviceBaseInfo.h"
+#include "vexcore/ManualRecordPolicy.h"
+#include "vexcore/RecordDirInfo.h"
+#include "vexcore/RecordInfo.h"
+#include "vexcore/RecordPolicy.h"
+#include "vexcore/RecordState.h"
+
+namespace vexcore {
+
+class IAlarmListenerEx;
+class IRecordStateListener;
+class RecordedCamera;
+
+/// Decides when the cameras are recorded: by the week's schedule or all the time, by hand, and when something happens,
+/// with the seconds before it. A record centre starts it and opens the cameras; a policy that is set afterwards for the
+/// same device and camera takes the place of the centre's "all the time". In this order:
+///
+///     CMSRecordCenterV2 centre;
+///     centre.setRecordDirInfoList(disks);
+///     centre.openRecord(device, 1, 1, group, days);
+///     RecordPolicyManager::getInstance()->setRecordPolicy(camera, policy);
+///     RecordPolicyManager::getInstance()->startAlarmRecord("gate", 1, 2, 1);
+///
+/// A camera is known by the id of its device and its own number; the address only names its recordings. Schedules follow
+/// the computer's clock on the wall. All operations may be called from anywhere, listeners included, and none waits for a
+/// disk, except the two that end the service.
+class VEXCORE_API RecordPolicyManager {
+public:
+    static RecordPolicyManager* getInstance();
+    RecordPolicyManager(const RecordPolicyManager&) = delete;
+    RecordPolicyManager& operator=(const RecordPolicyManager&) = delete;
+
+    // A record centre calls these four.
+    bool startPolicyService();
+    bool initPolicyService();
+    /// Ends all recordings, waits until what came is stored, and forgets the directories.
+    void uninitPolicyService();
+    void stopPolicyService();
+    /// 1 when it is started, and 2 more when it is initialised.
+    int getRecordServiceState() const;
+
+    /// Where recordings go. An empty list ends what is being written, until there is another one.
+    bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
+
+    /// 0, or -734 for a device id or an address that no folder can be named after. Of the device only the address counts,
+    /// and only when the camera has none.
+    int setRecordPolicy(const RecordInfo& camera, const RecordPolicy& policy, const DeviceBaseInfo& device = {});
+    /// What has come is still stored.
+    void closeRecord(const RecordInfo& camera);
+    void closeAllRecord();
+
+    /// -1 for a camera that has no other policy yet. With a delay, each start records for so many seconds.
+    int addManualRecordPolicy(const ManualRecordPolicy& policy);
+    /// -1 without a policy for it.
+    int startManualRecord(const RecordInfo& camera);
+    void stopManualRecord(const RecordInfo& camera);
+    /// False when there is none.
+    bool removeManualRecordPolicy(const RecordInfo& camera);
+    bool hasManualRecordPolicy(const RecordInfo& camera) const;
+
+    /// Tells of an alarm. It reaches each camera of the device whose policy lists it, until it is stopped and the policy's
+    /// delay has passed.
+    int startAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId);
+    void stopAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId);
+
+    bool isRecording(const RecordInfo& camera) const;
+    /// As IRecordStateListener tells it.
+    int getSourceRecordState(const RecordInfo& camera) const;
+    int getRecordStateList(std::vector<RecordState>& states) const;
+    /// False for no address. Recordings go on under the new one.
+    bool updateDeviceIP(const char* deviceId, const DeviceBaseInfo& device);
+
+    // Listeners are borrowed and may call anything here. Once they are removed, none of their calls is running any more.
+    /// Null removes it.
+    void setRecordStateCallback(IRecordStateListener* listener);
+    void addRecordServiceListener(IAlarmListenerEx* listener);
+    void clearRecordServiceListeners();
+    /// Bytes a second that all cameras together may send before an alarm tells of it; 0 is any.
+    void setSpeedAlarmThreshold(int bytes);
+    /// How many cameras there will be: with few, each one that is opened later may wait longer for a slow disk.
+    void setMaxChannelNum(int cameras);
+
+private:
+    friend class CMSRecordCenter;
+    RecordPolicyManager();
+    ~RecordPolicyManager();
+    std::shared_ptr<RecordedCamera> find(const RecordInfo& camera) const;
+
+    struct State;
+    const std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

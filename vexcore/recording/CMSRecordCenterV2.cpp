@@ -1,0 +1,70 @@
+#include "vexcore/CMSRecordCenterV2.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+#include "vexcore/CMSRecordCenter.h"
+#include "vexcore/recording/Recorder.h"
+#include "vexcore/storage/RecordFaces.h"
+
+namespace vexcore {
+
+struct CMSRecordCenterV2::State {
+    struct Connection {
+        RecordInfo camera;
+        std::unique_ptr<Recorder> recorder;
+    };
+    using Connections = std::vector<Connection>;
+
+    /// Disconnects these cameras, which takes a moment.
+    template <class IsWanted>
+    void disconnect(IsWanted isWanted) {
+        Connections ending;
+        const std::lock_guard guard(mutex);
+        const auto end = std::partition(connections.begin(), connections.end(), std::not_fn(isWanted));
+        std::move(end, connections.end(), std::back_inserter(ending));
+        connections.erase(end, connections.end());
+    }
+
+    CMSRecordCenter centre;
+    std::mutex mutex;
+    Connections connections;
+};
+
+CMSRecordCenterV2::CMSRecordCenterV2() : state_(std::make_unique<State>()) {}
+CMSRecordCenterV2::~CMSRecordCenterV2() = default;
+
+bool CMSRecordCenterV2::setRecordDirInfoList(const std::vector<RecordDirInfo>& directories) {
+    return state_->centre.setRecordDirInfoList(directories);
+}
+
+int CMSRecordCenterV2::openRecord(const DeviceInfoEx& device, int cameraId, int streamId, int diskGroupId,
+                                  int saveDays) {
+    const std::string ip = device.getDeviceAccessAddr().getIP();
+    auto recorder = std::make_unique<Recorder>(device, cameraId, streamId);
+    int result = state_->centre.openRecord(device.getDeviceID(), ip.c_str(), cameraId, diskGroupId, saveDays,
+                                           recorder->target());
+    if (result != 0) return result;
+    result = recorder->open();
+    if (result != 0) {
+        state_->centre.closeRecord(device.getDeviceID(), ip.c_str(), cameraId);
+        return result;
+    }
+    const std::lock_guard guard(state_->mutex);
+    state_->connections.push_back({{device.getDeviceID(), ip.c_str(), cameraId}, std::move(recorder)});
+    return 0;
+}
+
+void CMSRecordCenterV2::closeRecord(const char* deviceId, const char* deviceIp, int cameraId) {
+    const RecordInfo closed(deviceId, deviceIp, cameraId);
+    state_->disconnect([&](const State::Connection& connection) { return isSameCamera(connection.camera, closed); });
+    state_->centre.closeRecord(deviceId, deviceIp, cameraId);
+}
+
+void CMSRecordCenterV2::closeAllRecord() {
+    state_->disconnect([](const State::Connection&) { return true; });
+    state_->centre.closeAllRecord();
+}
+
+}  // namespace vexcore

@@ -1,0 +1,123 @@
+#include "vexcore/recording/RecordListeners.h"
+
+#include "base/log/DebugPrinter.h"
+#include "platform/Clock.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t Second = 1'000'000;
+constexpr std::size_t MostNotices = 10'000;  // a listener that never returns costs some megabytes, not all memory
+constexpr int ClockJumped = 7, TooFast = 5;
+
+enum MajorType { OfDisk = 4, OfRecorder = 5 };
+
+AlarmInfoEx alarmNow(MajorType type, int code) {
+    AlarmInfoEx alarm;
+    alarm.setMajorType(type);
+    alarm.setMinorType(code);
+    alarm.setAlarmTime(static_cast<std::uint32_t>(quenor::Clock::localWall() / Second));
+    return alarm;
+}
+
+}  // namespace
+
+RecordListeners::RecordListeners() : thread_("RecordAlarmInfoHandleThread", [this] { return work(); }) {}
+
+void RecordListeners::addAlarmListener(IAlarmListenerEx* listener) {
+    auto slot = std::make_shared<quenor::ListenerSlot<IAlarmListenerEx>>();
+    slot->set(listener);
+    const std::lock_guard guard(mutex_);
+    alarmListeners_.push_back(std::move(slot));
+}
+
+void RecordListeners::clearAlarmListeners() {
+    AlarmSlots old;
+    {
+        const std::lock_guard guard(mutex_);
+        old.swap(alarmListeners_);
+        std::erase_if(notices_, [](const Notice& notice) { return std::holds_alternative<AlarmInfoEx>(notice); });
+    }
+    for (const auto& slot : old) slot->set(nullptr);
+}
+
+void RecordListeners::setStateListener(IRecordStateListener* listener) {
+    {
+        const std::lock_guard guard(mutex_);
+        hasStateListener_ = listener != nullptr;
+    }
+    stateListener_.set(listener);
+}
+
+void RecordListeners::postAlarm(const AlarmInfoEx& alarm) { post(alarm); }
+
+void RecordListeners::postState(const RecordInfo& source, int state) {
+    {
+        const std::lock_guard guard(mutex_);
+        if (!hasStateListener_) return;
+        const auto [known, isNew] = states_.try_emplace({source.getDeviceId(), source.getCameraId()}, state);
+        if (!isNew && std::exchange(known->second, state) == state) return;
+    }
+    RecordState notice;
+    notice.setDeviceId(source.getDeviceId());
+    notice.setCameraId(source.getCameraId());
+    notice.setState(state);
+    post(notice);
+}
+
+void RecordListeners::onDiskAlarm(const DiskAlarm& disk) {
+    AlarmInfoEx alarm = alarmNow(OfDisk, disk.code);
+    alarm.setDescription(disk.diskName.c_str());
+    alarm.setSourceId((std::to_string(disk.group) + ":" + std::to_string(disk.attribute)).c_str());
+    alarm.setSourceName(disk.sourceName.c_str());
+    postAlarm(alarm);
+}
+
+void RecordListeners::onClockJump() { postAlarm(alarmNow(OfDisk, ClockJumped)); }
+
+void RecordListeners::onSpeed(std::int64_t bytes) {
+    AlarmInfoEx alarm = alarmNow(OfRecorder, TooFast);
+    alarm.setDescription(std::to_string(bytes).c_str());
+    postAlarm(alarm);
+}
+
+void RecordListeners::post(Notice notice) {
+    {
+        const std::lock_guard guard(mutex_);
+        if (notices_.size() == MostNotices) {
+            quenor::DebugPrinter::print(1, "A listener of the recorder holds up the others\n");
+            notices_.pop_front();
+        }
+        notices_.push_back(std::move(notice));
+    }
+    thread_.wake();
+}
+
+bool RecordListeners::tellNext() {
+    Notice notice;
+    AlarmSlots slots;
+    {
+        const std::lock_guard guard(mutex_);
+        if (notices_.empty()) return false;
+        notice = std::move(notices_.front());
+        notices_.pop_front();
+        slots = alarmListeners_;
+    }
+    if (const auto* alarm = std::get_if<AlarmInfoEx>(&notice)) {
+        for (const auto& slot : slots) slot->call([&](IAlarmListenerEx& listener) { listener.onAlarm(*alarm); });
+    } else {
+        const RecordState& state = std::get<RecordState>(notice);
+        stateListener_.call([&](IRecordStateListener& listener) {
+            listener.onRecordState(state.getDeviceId(), state.getCameraId(), state.getState());
+        });
+    }
+    return true;
+}
+
+std::int64_t RecordListeners::work() {
+    while (!thread_.isStopping() && tellNext()) {
+    }
+    return SleeperThread::Long;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,327 @@
+#include "vexcore/RecordPolicyManager.h"
+
+#include <algorithm>
+#include <atomic>
+#include <functional>
+#include <mutex>
+
+#include "base/thread/Singlton.h"
+#include "platform/Clock.h"
+#include "vexcore/IPTool.h"
+#include "vexcore/recording/RecordListeners.h"
+#include "vexcore/recording/RecordedCamera.h"
+#include "vexcore/recording/SleeperThread.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordFaces.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int Started = 1, Initialised = 2;  // flags
+constexpr int NotRecorded = -2;
+constexpr std::int64_t Second = 1'000'000, BetweenMeasures = 180 * Second;
+
+using Cameras = std::vector<std::shared_ptr<RecordedCamera>>;
+using Change = std::function<void(RecordReasons&)>;
+
+AlarmEvent alarmOf(int majorType, int minorType, int id) {
+    AlarmEvent alarm;
+    alarm.setMajorAlarmType(majorType);
+    alarm.setAlarmType(minorType);
+    alarm.setAlarmId(id);
+    return alarm;
+}
+
+}  // namespace
+
+struct RecordPolicyManager::State {
+    std::atomic<int> flags{0};
+    std::atomic<int> mostCameras{32};
+    std::atomic<int> speedThreshold{0};
+    std::int64_t lastMeasure = 0;  // for the clock's thread alone
+
+    RecordListeners listeners;
+    RecordDirectories directories;
+
+    mutable std::mutex mutex;  // for moments
+    std::unique_ptr<RecordWriters> writers = std::make_unique<RecordWriters>();
+    Cameras cameras;
+
+    SleeperThread clock{"RecordPolicyThread", [this] { return followClock(); }};
+
+    State() { directories.setListener(&listeners); }
+
+    Cameras all() const;
+    std::shared_ptr<RecordedCamera> find(const RecordInfo& info) const;
+    std::shared_ptr<RecordedCamera> findOrAdd(const RecordInfo& info);
+    void update(RecordedCamera& camera, const Change& change);
+    void updateDevice(const char* deviceId, const Change& change);
+
+    std::int64_t followClock();
+    std::int64_t measure(const Cameras& present);
+    void finish();
+};
+
+Cameras RecordPolicyManager::State::all() const {
+    const std::lock_guard guard(mutex);
+    return cameras;
+}
+
+std::shared_ptr<RecordedCamera> RecordPolicyManager::State::find(const RecordInfo& info) const {
+    for (const auto& camera : all()) {
+        if (isSameCamera(camera->info(), info)) return camera;
+    }
+    return nullptr;
+}
+
+std::shared_ptr<RecordedCamera> RecordPolicyManager::State::findOrAdd(const RecordInfo& info) {
+    const std::lock_guard guard(mutex);
+    for (const auto& camera : cameras) {
+        if (isSameCamera(camera->info(), info)) return camera;
+    }
+    return cameras.emplace_back(std::make_shared<RecordedCamera>(info, directories, *writers, listeners,
+                                                                 frameQueueMemorySize(mostCameras)));
+}
+
+void RecordPolicyManager::State::update(RecordedCamera& camera, const Change& change) {
+    camera.update(change);
+    clock.wake();  // the next change may come sooner now
+}
+
+void RecordPolicyManager::State::updateDevice(const char* deviceId, const Change& change) {
+    for (const auto& camera : all()) {
+        if (deviceId != nullptr && std::string(deviceId) == camera->info().getDeviceId()) update(*camera, change);
+    }
+}
+
+/// Tells how long nothing changes by itself.
+std::int64_t RecordPolicyManager::State::followClock() {
+    const Cameras present = all();
+    std::int64_t next = measure(present);
+    for (const auto& camera : present) next = std::min(next, camera->update({}));
+    return next;
+}
+
+/// Looks whether the cameras send more than somebody allows.
+std::int64_t RecordPolicyManager::State::measure(const Cameras& present) {
+    const std::int64_t now = quenor::Clock::steady(), passed = now - lastMeasure;
+    const int allowed = speedThreshold;
+    if (allowed == 0) return SleeperThread::Long;
+    if (passed < BetweenMeasures) return BetweenMeasures - passed;
+    std::int64_t received = 0;
+    for (const auto& camera : present) received += camera->takeReceived();
+    const std::int64_t speed = received * Second / passed;
+    const bool isFirst = std::exchange(lastMeasure, now) == 0;
+    if (!isFirst && speed > allowed) listeners.onSpeed(speed);
+    return BetweenMeasures;
+}
+
+/// Ends all recordings and waits until what came is stored, as far as the disks allow.
+void RecordPolicyManager::State::finish() {
+    Cameras closed;
+    auto ending = std::make_unique<RecordWriters>();
+    {
+        const std::lock_guard guard(mutex);
+        closed.swap(cameras);
+        ending.swap(writers);
+    }
+    for (const auto& camera : closed) camera->close();
+}
+
+RecordPolicyManager* RecordPolicyManager::getInstance() {
+    struct Instance : quenor::ISinglton {
+        RecordPolicyManager manager;
+        void endWork() override {
+            manager.stopPolicyService();
+            manager.uninitPolicyService();
+            manager.state_->directories.stop();
+            manager.state_->listeners.stop();
+        }
+    };
+    static RecordPolicyManager* const manager = [] {
+        auto made = std::make_unique<Instance>();
+        RecordPolicyManager* const instance = &made->manager;
+        quenor::SingltonHolder::getInstance().addInstance(std::move(made));
+        return instance;
+    }();
+    return manager;
+}
+
+RecordPolicyManager::RecordPolicyManager() : state_(std::make_unique<State>()) {}
+RecordPolicyManager::~RecordPolicyManager() = default;
+std::shared_ptr<RecordedCamera> RecordPolicyManager::find(const RecordInfo& camera) const {
+    return state_->find(camera);
+}
+
+bool RecordPolicyManager::startPolicyService() {
+    if (!state_->clock.start()) return false;
+    state_->flags |= Started;
+    return true;
+}
+
+bool RecordPolicyManager::initPolicyService() {
+    if (!state_->listeners.start()) return false;
+    state_->flags |= Initialised;
+    return true;
+}
+
+void RecordPolicyManager::uninitPolicyService() {
+    state_->flags = 0;
+    state_->finish();
+    state_->directories.setDirectories({});
+}
+
+void RecordPolicyManager::stopPolicyService() {
+    state_->flags &= ~Started;
+    state_->finish();
+    state_->clock.stop();
+}
+
+int RecordPolicyManager::getRecordServiceState() const { return state_->flags; }
+
+bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>& directories) {
+    std::vector<DirectorySettings> settings;
+    for (const RecordDirInfo& info : directories) {
+        DirectorySettings next;
+        if (readDirectory(info, next)) settings.push_back(std::move(next));
+    }
+    const auto old = state_->directories.directories();
+    state_->directories.setDirectories(settings);
+    const auto present = state_->directories.directories();
+    const bool isAnyGone = std::any_of(old.begin(), old.end(), [&](const auto& directory) {
+        return std::find(present.begin(), present.end(), directory) == present.end();
+    });
+    if (isAnyGone) {
+        for (const auto& camera : state_->all()) camera->service().reopen();
+    }
+    return true;
+}
+
+int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPolicy& policy,
+                                         const DeviceBaseInfo& device) {
+    RecordInfo named = info;
+    if (*named.getDeviceIP() == '\0') named.setDeviceIP(device.getDeviceIP());
+    const RecordSource source = sourceOf(named);
+    if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
+
+    state_->directories.setPolicy(
+        {source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays()});
+    const auto camera = state_->findOrAdd(named);
+    camera->setGroup(policy.getDiskGroupId());
+    state_->update(*camera, [&](RecordReasons& reasons) {
+        reasons.setPolicy(policy.getScheduleRecordPolicy(), policy.getAlarmRecordPolicy());
+    });
+    return 0;
+}
+
+void RecordPolicyManager::closeRecord(const RecordInfo& info) {
+    const auto camera = find(info);
+    if (camera == nullptr) return;
+    {
+        const std::lock_guard guard(state_->mutex);
+        std::erase(state_->cameras, camera);
+    }
+    camera->close();
+}
+
+void RecordPolicyManager::closeAllRecord() {
+    for (const auto& camera : state_->all()) closeRecord(camera->info());
+}
+
+int RecordPolicyManager::addManualRecordPolicy(const ManualRecordPolicy& policy) {
+    const auto camera = find(policy.getRecordInfo());
+    if (camera == nullptr) return -1;
+    state_->update(*camera, [&](RecordReasons& reasons) { reasons.setManualPolicy(policy); });
+    return 0;
+}
+
+int RecordPolicyManager::startManualRecord(const RecordInfo& info) {
+    bool isStarted = false;
+    if (const auto camera = find(info)) {
+        state_->update(*camera, [&](RecordReasons& reasons) { isStarted = reasons.startByHand(RecordMoment::now()); });
+    }
+    return isStarted ? 0 : -1;
+}
+
+void RecordPolicyManager::stopManualRecord(const RecordInfo& info) {
+    if (const auto camera = find(info)) state_->update(*camera, &RecordReasons::stopByHand);
+}
+
+bool RecordPolicyManager::removeManualRecordPolicy(const RecordInfo& info) {
+    bool isRemoved = false;
+    if (const auto camera = find(info)) {
+        state_->update(*camera, [&](RecordReasons& reasons) {
+            isRemoved = reasons.hasManualPolicy();
+            reasons.setManualPolicy(std::nullopt);
+        });
+    }
+    return isRemoved;
+}
+
+bool RecordPolicyManager::hasManualRecordPolicy(const RecordInfo& info) const {
+    bool has = false;
+    if (const auto camera = find(info)) {
+        camera->update([&](const RecordReasons& reasons) { has = reasons.hasManualPolicy(); });
+    }
+    return has;
+}
+
+int RecordPolicyManager::startAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId) {
+    if (state_->flags != (Started | Initialised)) return 0;
+    state_->updateDevice(deviceId, [alarm = alarmOf(majorType, minorType, alarmId)](RecordReasons& reasons) {
+        reasons.startAlarm(alarm);
+    });
+    return 0;
+}
+
+void RecordPolicyManager::stopAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId) {
+    state_->updateDevice(deviceId, [alarm = alarmOf(majorType, minorType, alarmId)](RecordReasons& reasons) {
+        reasons.stopAlarm(alarm, RecordMoment::now());
+    });
+}
+
+bool RecordPolicyManager::isRecording(const RecordInfo& info) const {
+    const auto camera = find(info);
+    return camera != nullptr && camera->isRecording();
+}
+
+int RecordPolicyManager::getSourceRecordState(const RecordInfo& info) const {
+    const auto camera = find(info);
+    return camera == nullptr ? NotRecorded : camera->service().getState();
+}
+
+int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) const {
+    states.clear();
+    for (const auto& camera : state_->all()) {
+        RecordState& state = states.emplace_back();
+        state.setDeviceId(camera->info().getDeviceId());
+        state.setCameraId(camera->info().getCameraId());
+        state.setState(camera->service().getState());
+    }
+    return 0;
+}
+
+bool RecordPolicyManager::updateDeviceIP(const char* deviceId, const DeviceBaseInfo& device) {
+    int version = 0;
+    if (deviceId == nullptr || !IPTool().checkIPAddress(device.getDeviceIP(), version)) return false;
+    for (const auto& camera : state_->all()) {
+        if (std::string(deviceId) == camera->info().getDeviceId()) camera->service().setAddress(device.getDeviceIP());
+    }
+    return true;
+}
+
+void RecordPolicyManager::setRecordStateCallback(IRecordStateListener* listener) {
+    state_->listeners.setStateListener(listener);
+}
+void RecordPolicyManager::addRecordServiceListener(IAlarmListenerEx* listener) {
+    state_->listeners.addAlarmListener(listener);
+}
+void RecordPolicyManager::clearRecordServiceListeners() { state_->listeners.clearAlarmListeners(); }
+
+void RecordPolicyManager::setSpeedAlarmThreshold(int bytes) {
+    state_->speedThreshold = bytes;
+    state_->clock.wake();
+}
+void RecordPolicyManager::setMaxChannelNum(int cameras) { state_->mostCameras = cameras; }
+
+}  // namespace vexcore

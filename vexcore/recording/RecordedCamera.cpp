@@ -1,0 +1,41 @@
+#include "vexcore/recording/RecordedCamera.h"
+
+namespace vexcore {
+
+void RecordedCamera::setGroup(int group) {
+    const int old = group_.exchange(group);
+    if (old != -1 && old != group) service_.reopen();
+}
+
+int RecordedCamera::push(const AVData& frame) {
+    received_ += frame.getDataLength();
+    return service_.push(frame);
+}
+
+std::int64_t RecordedCamera::update(const std::function<void(RecordReasons&)>& change) {
+    const std::lock_guard guard(mutex_);
+    if (change && !isClosed_) change(reasons_);
+    const int before = reasons_.secondsBefore();
+    if (before != secondsBefore_) service_.setSecondsBefore(secondsBefore_ = before);
+    const RecordReasons::Present present = reasons_.at(RecordMoment::now());
+    if (present.reasons != followed_ || present.isLocked != isLocked_) {
+        followed_ = present.reasons;
+        isLocked_ = present.isLocked;
+        service_.setReasons(followed_, isLocked_);
+    }
+    return present.nextChange;
+}
+
+bool RecordedCamera::isRecording() const {
+    const std::lock_guard guard(mutex_);
+    return !followed_.empty();
+}
+
+void RecordedCamera::close() {
+    update([this](RecordReasons& reasons) {
+        reasons = {};
+        isClosed_ = true;
+    });
+}
+
+}  // namespace vexcore

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <vector>
+
+#include "vexcore/recording/RecordReasons.h"
+#include "vexcore/recording/RecordService.h"
+
+namespace vexcore {
+
+/// A camera with the reasons to record it, and the service that follows them.
+class RecordedCamera {
+public:
+    RecordedCamera(const RecordInfo& camera, RecordDirectories& directories, RecordWriters& writers,
+                   RecordNotices& notices, std::size_t memory)
+        : info_(camera), service_(camera, directories, writers, notices, memory) {}
+
+    /// With the address that it was opened with.
+    const RecordInfo& info() const { return info_; }
+    RecordService& service() { return service_; }
+
+    /// The group of directories that it is recorded into.
+    void setGroup(int group);
+
+    int push(const AVData& frame);
+    /// Bytes that have come since the last call.
+    std::int64_t takeReceived() { return received_.exchange(0); }
+
+    /// Changes the reasons and records accordingly, from the next frame on. In so many microseconds they may change by
+    /// themselves.
+    std::int64_t update(const std::function<void(RecordReasons&)>& change);
+    bool isRecording() const;
+    /// For good, whoever still has it.
+    void close();
+
+private:
+    const RecordInfo info_;
+    std::atomic<int> group_{-1};
+    std::atomic<std::int64_t> received_{0};
+
+    mutable std::mutex mutex_;  // for moments; whoever changes the reasons first is followed first
+    bool isClosed_ = false;
+    RecordReasons reasons_;
+    std::vector<RecordReason> followed_;
+    bool isLocked_ = false;
+    int secondsBefore_ = 0;
+    RecordService service_;
+};
+
+}  // namespace vexcore

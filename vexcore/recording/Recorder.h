@@ -1,0 +1,30 @@
+#pragma once
+
+#include "vexcore/CMSRecorder.h"
+#include "vexcore/RemoteCamera3.h"
+
+namespace vexcore {
+
+/// Connects one camera to its recording, again and again.
+class Recorder : private IAVDataListener {
+public:
+    Recorder(const DeviceInfoEx& device, int cameraId, int streamId) : camera_(device, cameraId, streamId) {
+        camera_.setAutoConnectFlag(true);
+        camera_.setAVDataListener(this);
+    }
+    ~Recorder() override { camera_.close(); }
+
+    CMSRecorder& target() { return target_; }
+    int open() { return camera_.open(); }
+
+private:
+    int onAVData(const AVFrameData* frame) override {
+        target_.write(frame);
+        return 0;  // or the stream would end
+    }
+
+    CMSRecorder target_;
+    RemoteCamera3 camera_;
+};
+
+}  // namespace vexcore
