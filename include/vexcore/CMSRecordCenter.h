@@ -9,8 +9,8 @@
 
 namespace vexcore {
 
-/// Records cameras whose frames an application has. First come the disks, then each camera is opened and recorded all the
-/// time, unless RecordPolicyManager gets another policy for it afterwards; then its frames are written.
+/// Records cameras whose frames an application has. First come the disks, then each camera is opened and recorded all
+/// the time, unless RecordPolicyManager gets another policy for it afterwards; then its frames are written.
 ///
 ///     CMSRecordCenter centre;
 ///     centre.setRecordDirInfoList(disks);
@@ -26,13 +26,13 @@ public:
     CMSRecordCenter(const CMSRecordCenter&) = delete;
     CMSRecordCenter& operator=(const CMSRecordCenter&) = delete;
 
-    /// Where recordings go. An empty list ends what is being written. A default directory is disabled, but taken all the
-    /// same; with usable space 0, recordings fill 95 % of what is free there.
+    /// Where recordings go. An empty list ends what is being written. A default directory is taken, but nothing is
+    /// recorded there before it is enabled; with usable space 0, recordings fill 95 % of what is free.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
     /// Recordings go to the directories of the group and are deleted after so many days; with -1, the earliest go when
-    /// their room is needed. -11 when the camera is open already, -734 for an id or an address that no folder can be named
-    /// after.
+    /// their room is needed. -11 when the camera is open already, -734 for an id or an address that no folder can be
+    /// named after.
     int openRecord(const char* deviceId, const char* deviceIp, int cameraId, int diskGroupId, int saveDays,
                    CMSRecorder& recorder);
     /// What has come is still stored.

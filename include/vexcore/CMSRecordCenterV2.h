@@ -9,8 +9,8 @@
 
 namespace vexcore {
 
-/// Records cameras to which it connects itself, again and again when a connection breaks. The device needs an id, under
-/// which its recordings are found. Otherwise as CMSRecordCenter:
+/// Records cameras to which it connects itself, again and again when a connection breaks. The device's id
+/// has to be its own; recordings are found by it. Otherwise as CMSRecordCenter:
 ///
 ///     CMSRecordCenterV2 centre;
 ///     centre.setRecordDirInfoList(disks);

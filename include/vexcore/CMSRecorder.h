@@ -17,8 +17,8 @@ public:
     CMSRecorder(const CMSRecorder&) = delete;
     CMSRecorder& operator=(const CMSRecorder&) = delete;
 
-    /// Copies the frame and returns at once. -1 when it is of no use: nobody could decode it, or the recording is closed.
-    /// -2 when there is no room for it, as the disks are too slow.
+    /// Copies the frame and returns at once. -1 when it is of no use: nobody could decode it, or the recording is
+    /// closed. -2 when there is no room for it, as the disks are too slow.
     int write(const AVFrameData* frame);
 
 private:

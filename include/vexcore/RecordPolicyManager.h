@@ -28,9 +28,9 @@ class RecordedCamera;
 ///     RecordPolicyManager::getInstance()->setRecordPolicy(camera, policy);
 ///     RecordPolicyManager::getInstance()->startAlarmRecord("gate", 1, 2, 1);
 ///
-/// A camera is known by the id of its device and its own number; the address only names its recordings. Schedules follow
-/// the computer's clock on the wall. All operations may be called from anywhere, listeners included, and none waits for a
-/// disk, except the two that end the service.
+/// A camera is known by the id of its device and its own number; the address only names its recordings. Schedules
+/// follow the computer's clock on the wall. All operations may be called from anywhere, listeners included, and none
+/// waits for a disk, except the two that end the service.
 class VEXCORE_API RecordPolicyManager {
 public:
     static RecordPolicyManager* getInstance();
@@ -49,8 +49,8 @@ public:
     /// Where recordings go. An empty list ends what is being written, until there is another one.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
-    /// 0, or -734 for a device id or an address that no folder can be named after. Of the device only the address counts,
-    /// and only when the camera has none.
+    /// 0, or -734 for a device id or an address that no folder can be named after. Of the device only the address
+    /// counts, and only when the camera has none.
     int setRecordPolicy(const RecordInfo& camera, const RecordPolicy& policy, const DeviceBaseInfo& device = {});
     /// What has come is still stored.
     void closeRecord(const RecordInfo& camera);
@@ -65,8 +65,8 @@ public:
     bool removeManualRecordPolicy(const RecordInfo& camera);
     bool hasManualRecordPolicy(const RecordInfo& camera) const;
 
-    /// Tells of an alarm. It reaches each camera of the device whose policy lists it, until it is stopped and the policy's
-    /// delay has passed.
+    /// Tells of an alarm. It reaches each camera of the device whose policy lists it, until it is stopped and the
+    /// policy's delay has passed.
     int startAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId);
     void stopAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId);
 
@@ -77,7 +77,8 @@ public:
     /// False for no address. Recordings go on under the new one.
     bool updateDeviceIP(const char* deviceId, const DeviceBaseInfo& device);
 
-    // Listeners are borrowed and may call anything here. Once they are removed, none of their calls is running any more.
+    // Listeners are borrowed and may call anything here. Once they are removed, none of their calls is running any
+    // more.
     /// Null removes it.
     void setRecordStateCallback(IRecordStateListener* listener);
     void addRecordServiceListener(IAlarmListenerEx* listener);

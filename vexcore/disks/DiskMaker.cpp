@@ -56,7 +56,8 @@ std::string findRoot(DiskKind kind, const std::string& diskName) {
 
 std::shared_ptr<Disk> findDisk(DiskKind kind, const std::string& root) {
     static std::mutex mutex;
-    static std::map<std::pair<DiskKind, std::string>, std::weak_ptr<Disk>> known;
+    // Never destroyed: disks are written to until the very end.
+    static auto& known = *new std::map<std::pair<DiskKind, std::string>, std::weak_ptr<Disk>>;
     const std::lock_guard guard(mutex);
     std::weak_ptr<Disk>& place = known[{kind, root}];
     std::shared_ptr<Disk> disk = place.lock();

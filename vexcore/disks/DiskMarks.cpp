@@ -28,7 +28,7 @@ void readMarks(const std::string& folder, std::map<std::string, bool>& works) {
 
 bool isMarkedFailed(const std::string& path) {
     static std::mutex mutex;
-    static std::map<std::string, bool> works;
+    static auto& works = *new std::map<std::string, bool>;  // never destroyed: disks are written to until the very end
     const std::string& folder = quenor::Settings::instance().diskMarkFolder;
     if (folder.empty()) return false;
     const std::lock_guard guard(mutex);

@@ -75,8 +75,8 @@ bool CMSRecordCenter::setRecordDirInfoList(const std::vector<RecordDirInfo>& dir
     return manager().setRecordDirInfoList(directories);
 }
 
-int CMSRecordCenter::openRecord(const char* deviceId, const char* deviceIp, int cameraId, int diskGroupId,
-                                int saveDays, CMSRecorder& recorder) {
+int CMSRecordCenter::openRecord(const char* deviceId, const char* deviceIp, int cameraId, int diskGroupId, int saveDays,
+                                CMSRecorder& recorder) {
     constexpr int OpenAlready = -11;
     static std::mutex opening;
     const std::lock_guard one(opening);

@@ -5,9 +5,9 @@
 #include <functional>
 #include <mutex>
 
+#include "base/net/AddressTool.h"
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
-#include "vexcore/IPTool.h"
 #include "vexcore/recording/RecordListeners.h"
 #include "vexcore/recording/RecordedCamera.h"
 #include "vexcore/recording/SleeperThread.h"
@@ -79,8 +79,8 @@ std::shared_ptr<RecordedCamera> RecordPolicyManager::State::findOrAdd(const Reco
     for (const auto& camera : cameras) {
         if (isSameCamera(camera->info(), info)) return camera;
     }
-    return cameras.emplace_back(std::make_shared<RecordedCamera>(info, directories, *writers, listeners,
-                                                                 frameQueueMemorySize(mostCameras)));
+    return cameras.emplace_back(
+        std::make_shared<RecordedCamera>(info, directories, *writers, listeners, frameQueueMemorySize(mostCameras)));
 }
 
 void RecordPolicyManager::State::update(RecordedCamera& camera, const Change& change) {
@@ -204,10 +204,10 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     const RecordSource source = sourceOf(named);
     if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
 
-    state_->directories.setPolicy(
-        {source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays()});
+    const int oldGroup = state_->directories.groupOf(source).value_or(policy.getDiskGroupId());
+    state_->directories.setPolicy({source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays()});
     const auto camera = state_->findOrAdd(named);
-    camera->setGroup(policy.getDiskGroupId());
+    if (oldGroup != policy.getDiskGroupId()) camera->service().reopen();
     state_->update(*camera, [&](RecordReasons& reasons) {
         reasons.setPolicy(policy.getScheduleRecordPolicy(), policy.getAlarmRecordPolicy());
     });
@@ -302,10 +302,10 @@ int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) co
 }
 
 bool RecordPolicyManager::updateDeviceIP(const char* deviceId, const DeviceBaseInfo& device) {
-    int version = 0;
-    if (deviceId == nullptr || !IPTool().checkIPAddress(device.getDeviceIP(), version)) return false;
+    const auto address = quenor::checkIPAddress(device.getDeviceIP());
+    if (deviceId == nullptr || !address) return false;
     for (const auto& camera : state_->all()) {
-        if (std::string(deviceId) == camera->info().getDeviceId()) camera->service().setAddress(device.getDeviceIP());
+        if (std::string(deviceId) == camera->info().getDeviceId()) camera->service().setAddress(address->address);
     }
     return true;
 }

@@ -2,11 +2,6 @@
 
 namespace vexcore {
 
-void RecordedCamera::setGroup(int group) {
-    const int old = group_.exchange(group);
-    if (old != -1 && old != group) service_.reopen();
-}
-
 int RecordedCamera::push(const AVData& frame) {
     received_ += frame.getDataLength();
     return service_.push(frame);

@@ -21,9 +21,6 @@ public:
     const RecordInfo& info() const { return info_; }
     RecordService& service() { return service_; }
 
-    /// The group of directories that it is recorded into.
-    void setGroup(int group);
-
     int push(const AVData& frame);
     /// Bytes that have come since the last call.
     std::int64_t takeReceived() { return received_.exchange(0); }
@@ -37,7 +34,6 @@ public:
 
 private:
     const RecordInfo info_;
-    std::atomic<int> group_{-1};
     std::atomic<std::int64_t> received_{0};
 
     mutable std::mutex mutex_;  // for moments; whoever changes the reasons first is followed first

@@ -13,7 +13,8 @@ constexpr std::int64_t LongestIndex = 8 << 20;  // a day under constant alarm ta
 
 std::shared_ptr<DayIndex> DayIndex::of(std::shared_ptr<Disk> disk, const RecordDay& day, IndexKind kind) {
     static std::mutex mutex;
-    static std::map<std::string, std::weak_ptr<DayIndex>> known;
+    // Never destroyed: cameras are recorded until the very end.
+    static auto& known = *new std::map<std::string, std::weak_ptr<DayIndex>>;
     static std::size_t tidyAt = 64;
     const std::lock_guard guard(mutex);
     if (known.size() >= tidyAt) {

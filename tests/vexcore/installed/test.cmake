@@ -11,7 +11,7 @@ run(${CMAKE_COMMAND} -G Ninja -S ${CMAKE_CURRENT_LIST_DIR} -B ${folder}/build -D
     -D CMAKE_PREFIX_PATH=${folder}/prefix)
 run(${CMAKE_COMMAND} --build ${folder}/build)
 run(${folder}/build/program)
-run(${python} ${CMAKE_CURRENT_LIST_DIR}/first_program.py ${folder}/build/first)
+run(${python} ${CMAKE_CURRENT_LIST_DIR}/readme_programs.py ${folder}/build)
 
 # The program asks for the library with exactly these records.
 execute_process(COMMAND readelf --dynamic ${folder}/build/program OUTPUT_VARIABLE needs COMMAND_ERROR_IS_FATAL ANY)

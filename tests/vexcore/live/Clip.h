@@ -7,12 +7,12 @@
 
 namespace vexcore {
 
-/// Two seconds of moving picture, made by ffmpeg, as the simulated device shows them.
+/// Two seconds of moving picture or more, made by ffmpeg, as the simulated device shows them.
 class Clip {
 public:
     static constexpr int pictures = 50, keyFrameInterval = 10;
 
-    Clip();
+    explicit Clip(int count = pictures);
     const std::string& path() const { return path_; }
 
     /// What ffmpeg sees in a file: a checksum for each decoded picture.

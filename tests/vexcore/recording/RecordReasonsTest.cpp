@@ -46,13 +46,13 @@ protected:
         }
         return text + (present.isLocked ? "locked" : "");
     }
-    /// Goes on to the next change by itself that makes a difference, and tells after how many seconds that was.
+    /// Goes on to the next change that comes by itself, and tells after how many seconds; -1 when none comes for a day.
     double change() {
         const std::string before = present();
         const std::int64_t begin = now_.steady;
-        while (present() == before && now_.steady - begin < 86'400 * Second) {
+        while (present() == before) {
             const std::int64_t next = reasons_.at(now_).nextChange;
-            if (next == RecordReasons::Never) return -1;
+            if (next == RecordReasons::Never || now_.steady - begin > 86'400 * Second) return -1;
             EXPECT_GT(next, 0);
             pass(double(next) / Second);
         }
@@ -83,15 +83,15 @@ TEST_F(Reasons, AreThePlanOfTheWeek) {
         ScheduleTimeParam schedule;
         int day, hour, minute, second;
         bool holds;
-        double change;  // seconds to the next one, a day when there is none
+        double change;
     } cases[] = {
         {"before it", week(Monday, 28'800, 64'800), 1, 7, 59, 59, false, 1},
         {"its first second", week(Monday, 28'800, 64'800), 1, 8, 0, 0, true, 36'001},
         {"its last second", week(Monday, 28'800, 64'800), 1, 18, 0, 0, true, 1},
-        {"after it", week(Monday, 28'800, 64'800), 1, 18, 0, 1, false, 86'400},
+        {"after it", week(Monday, 28'800, 64'800), 1, 18, 0, 1, false, -1},
         {"another day", week(Tuesday, 28'800, 64'800), 1, 12, 0, 0, false, 72'000},
         {"to midnight", week(Monday, 64'800, 86'399), 1, 23, 0, 0, true, 3'600},
-        {"an end before its begin", week(Monday, 79'200, 21'600), 1, 23, 0, 0, false, 86'400},
+        {"an end before its begin", week(Monday, 79'200, 21'600), 1, 23, 0, 0, false, -1},
     };
     for (const auto& now : cases) {
         SCOPED_TRACE(now.name);

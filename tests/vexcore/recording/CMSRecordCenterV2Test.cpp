@@ -1,0 +1,132 @@
+#include "vexcore/CMSRecordCenterV2.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <fstream>
+#include <optional>
+#include <thread>
+
+#include "platform/Clock.h"
+#include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/live/Clip.h"
+#include "vexcore/CMSRecordRetriever.h"
+#include "vexcore/CMSRecordSearcher.h"
+#include "vexcore/RecordPolicyManager.h"
+
+using namespace vexcore;
+
+namespace {
+
+std::uint32_t now() { return std::uint32_t(quenor::Clock::localWall() / 1'000'000); }
+
+void awaitTime(std::uint32_t time) {
+    while (now() < time) quenor::Clock::sleep(10'000);
+}
+
+RecordDirInfo directory(const std::string& path) {
+    RecordDirInfo info;
+    info.setDiskType(1);
+    info.setDiskName(path.c_str());
+    info.setEnableFlag(true);
+    info.setUsableSpace(600);
+    return info;
+}
+
+/// Pictures that follow one another in the clip.
+struct Stretch {
+    int first = 0, count = 0;
+};
+
+/// Finds the pictures of a recording in what the camera shows.
+std::vector<Stretch> stretchesOf(const std::vector<std::string>& recorded, const std::vector<std::string>& shown) {
+    std::vector<Stretch> stretches;
+    for (const std::string& picture : recorded) {
+        const int number = int(std::find(shown.begin(), shown.end(), picture) - shown.begin());
+        EXPECT_LT(number, int(shown.size())) << "the camera didn't send this one";
+        if (stretches.empty() || stretches.back().first + stretches.back().count != number)
+            stretches.push_back({number, 0});
+        ++stretches.back().count;
+    }
+    return stretches;
+}
+
+}  // namespace
+
+/// A camera that is recorded by a schedule, then for an alarm, during which its connection breaks. The times are those
+/// of its own clock, which may fall behind ours by a second or two on a busy computer.
+TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
+    constexpr int Rate = 25;
+    const Clip clip(30 * Rate);
+    const std::vector<std::string> shown = Clip::picturesOf(clip.path());
+    const OlderDevice device({"--clip", clip.path()});
+    device.tell("media delay=40");
+
+    const TempFolder folder;
+    std::optional<CMSRecordCenterV2> recorder(std::in_place);
+    CMSRecordCenterV2& centre = *recorder;
+    RecordPolicyManager& manager = *RecordPolicyManager::getInstance();
+    ASSERT_TRUE(centre.setRecordDirInfoList({directory(folder / "")}));
+    const RecordInfo camera("SIM-0001", "127.0.0.1", 1);
+
+    const std::uint32_t planned = now() + 2;
+    ScheduleTimeParam times;
+    times.setScheduleTimeSegmentList({{planned, planned + 3}});
+    ScheduleRecordPolicy plan;
+    plan.setScheduleRecordOpenState(true);
+    plan.setScheduleRecordType(2);
+    plan.setScheduleTimeParam(times);
+    AlarmEvent event;
+    event.setMajorAlarmType(1);
+    event.setAlarmType(2);
+    AlarmRecordPolicy alarms;
+    alarms.setAlarmRecordOpenState(true);
+    alarms.setAlarmRecordTime(10, 5);
+    alarms.addAlarmEvent(event);
+    RecordPolicy policy;
+    policy.setScheduleRecordPolicy(plan);
+    policy.setAlarmRecordPolicy(alarms);
+    ASSERT_EQ(centre.openRecord(device.account(), 1, 1, 1, -1), 0);
+    ASSERT_EQ(manager.setRecordPolicy(camera, policy), 0);
+
+    awaitTime(planned + 16);
+    const std::uint32_t alarmed = now();
+    manager.startAlarmRecord("SIM-0001", 1, 2, 0);
+    awaitTime(alarmed + 2);
+    device.tell("restart");
+    awaitTime(alarmed + 3);
+    manager.stopAlarmRecord("SIM-0001", 1, 2, 0);
+    awaitTime(alarmed + 10);
+    EXPECT_FALSE(manager.isRecording(camera));
+    recorder.reset();
+
+    CMSRecordSearcher searcher;
+    searcher.setRecordDirInfoList({directory(folder / "")});
+    RecordQueryCondition condition;
+    condition.setRecordQueryTimePrecision(3);
+    std::vector<RecordQueryResult> results;
+    ASSERT_EQ(searcher.query(condition, results), 0);
+    ASSERT_EQ(results.size(), 1U);
+    const std::vector<RecordTimeSegment>& segments = results[0].getRecordTimeSegment();
+    ASSERT_EQ(segments.size(), 2U);
+    EXPECT_LE(segments[0].getRecordBeginTime(), planned);
+    EXPECT_GE(segments[0].getRecordEndTime(), planned + 3 - 1);
+    EXPECT_LE(segments[1].getRecordBeginTime(), alarmed - 10);
+    EXPECT_GE(segments[1].getRecordEndTime(), alarmed + 3 + 5 - 2);
+    EXPECT_TRUE(segments[1].getRecordAlarmFlag());
+
+    CMSRecordRetriever retriever;
+    RecordInfo wanted = camera;
+    wanted.setRecordBeginTime(planned - 10);
+    ASSERT_EQ(retriever.open(wanted), 0);
+    std::ofstream file(folder / "played.ts", std::ios::binary);
+    char piece[10'000];
+    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) file.write(piece, count);
+    file.close();
+    const auto stretches = stretchesOf(Clip::picturesOf(folder / "played.ts"), shown);
+    ASSERT_EQ(stretches.size(), 3U) << "no picture is missing but between them";
+    EXPECT_GE(stretches[0].count, 3 * Rate);
+    EXPECT_GE(stretches[1].count, 11 * Rate);
+    EXPECT_EQ(stretches[2].first, 0) << "the camera began anew";
+    EXPECT_GE(stretches[2].count, 4 * Rate);
+}

@@ -1,0 +1,279 @@
+#include "vexcore/RecordPolicyManager.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <condition_variable>
+#include <cstdlib>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+#include "platform/Clock.h"
+#include "tests/TempFolder.h"
+#include "tests/vexcore/recording/TestPictures.h"
+#include "vexcore/AVFrameData.h"
+#include "vexcore/CMSRecordCenter.h"
+#include "vexcore/CMSRecordRetriever.h"
+#include "vexcore/CMSRecordSearcher.h"
+#include "vexcore/IAlarmListenerEx.h"
+#include "vexcore/IRecordStateListener.h"
+
+using namespace vexcore;
+
+namespace {
+
+constexpr std::int64_t Second = 1'000'000;
+constexpr int Group = 3;
+
+RecordPolicyManager& manager() { return *RecordPolicyManager::getInstance(); }
+
+RecordDirInfo directory(const std::string& path) {
+    RecordDirInfo info;
+    info.setDiskType(1);
+    info.setDiskName(path.c_str());
+    info.setGroupId(Group);
+    info.setEnableFlag(true);
+    info.setUsableSpace(600);
+    return info;
+}
+
+int write(CMSRecorder& recorder, const AVData& picture) {
+    AVFrameData frame;
+    frame.setDescription(picture);
+    frame.setDataEx(picture.getData(), picture.getDataLength());
+    return recorder.write(&frame);
+}
+
+/// All that was recorded of the camera "gate" 1.
+std::vector<int> play(const std::string& path) {
+    CMSRecordRetriever::setRecordDirList({directory(path)});
+    CMSRecordRetriever retriever;
+    RecordInfo camera("gate", "", 1);
+    camera.setRecordBeginTime(1);
+    EXPECT_EQ(retriever.open(camera), 0);
+    std::string played;
+    char piece[10'000];
+    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) played.append(piece, std::size_t(count));
+    return picturesIn(played);
+}
+
+/// Waits for what becomes of recordings.
+class StateListener : public IRecordStateListener {
+public:
+    StateListener() { manager().setRecordStateCallback(this); }
+    ~StateListener() override { manager().setRecordStateCallback(nullptr); }
+
+    int onRecordState(const char*, int, int state) override {
+        if (during) during();
+        const std::lock_guard guard(mutex_);
+        states_.push_back(state);
+        changed_.notify_all();
+        return 0;
+    }
+    void await(int state) {
+        std::unique_lock guard(mutex_);
+        const auto found = [&] { return std::find(states_.begin(), states_.end(), state); };
+        ASSERT_TRUE(changed_.wait_for(guard, std::chrono::seconds(60), [&] { return found() != states_.end(); }));
+        states_.erase(states_.begin(), found() + 1);
+    }
+    std::function<void()> during;
+
+private:
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::vector<int> states_;
+};
+
+/// A recorder with one disk and the camera "gate" 1, which sends pictures at the pace of a clock that tests move.
+class Recorded : public testing::Test {
+protected:
+    Recorded() {
+        centre_.setRecordDirInfoList({directory(folder_ / "")});
+        EXPECT_EQ(centre_.openRecord("gate", "10.0.0.5", 1, Group, 30, recorder_), 0);
+    }
+
+    void send(int seconds) {
+        for (int i = 0; i < seconds * 25; ++i) {
+            EXPECT_EQ(write(recorder_, pictures_.next()), 0);
+            clock_.advance(Second / 25);
+        }
+    }
+    void setPolicy(bool isPlanned, const AlarmRecordPolicy& alarms = {}) {
+        ScheduleRecordPolicy plan;
+        plan.setScheduleRecordOpenState(isPlanned);
+        RecordPolicy policy;
+        policy.setDiskGroupId(Group);
+        policy.setScheduleRecordPolicy(plan);
+        policy.setAlarmRecordPolicy(alarms);
+        EXPECT_EQ(manager().setRecordPolicy(camera_, policy), 0);
+    }
+    /// Its reasons end by themselves, a moment after the clock was moved.
+    void awaitEnd() {
+        while (manager().isRecording(camera_)) std::this_thread::yield();
+    }
+    std::vector<int> play() {
+        centre_.closeAllRecord();
+        states_.await(-2);
+        return ::play(folder_ / "");
+    }
+
+    const TempFolder folder_;
+    quenor::ClockShift clock_;
+    const RecordInfo camera_{"gate", "10.0.0.5", 1};
+    StateListener states_;
+    CMSRecordCenter centre_;
+    CMSRecorder recorder_;
+    TestPictures pictures_{quenor::Clock::localWall() / Second};
+};
+
+std::vector<int> join(std::vector<int> one, const std::vector<int>& other) {
+    one.insert(one.end(), other.begin(), other.end());
+    return one;
+}
+
+TEST_F(Recorded, ForAnAlarmWithTheSecondsAroundIt) {
+    AlarmEvent event;
+    event.setMajorAlarmType(1);
+    event.setAlarmType(2);
+    event.setAlarmId(7);
+    AlarmRecordPolicy alarms;
+    alarms.setAlarmRecordOpenState(true);
+    alarms.setAlarmRecordTime(10, 5);
+    alarms.addAlarmEvent(event);
+    setPolicy(false, alarms);
+    EXPECT_FALSE(manager().isRecording(camera_));
+    send(30);
+    manager().startAlarmRecord("other", 1, 2, 7);
+    manager().startAlarmRecord("gate", 1, 2, 8);
+    EXPECT_FALSE(manager().isRecording(camera_));
+    manager().startAlarmRecord("gate", 1, 2, 7);
+    EXPECT_TRUE(manager().isRecording(camera_));
+    send(4);
+    manager().stopAlarmRecord("gate", 1, 2, 7);
+    send(5);
+    EXPECT_TRUE(manager().isRecording(camera_));
+    clock_.advance(Second);
+    awaitEnd();
+    send(20);
+    EXPECT_EQ(play(), range(19 * 25, 39 * 25)) << "it begins with a key picture";
+    CMSRecordSearcher searcher;
+    RecordQueryCondition condition;
+    condition.setAlarmFlag(true);
+    std::vector<RecordQueryResult> results;
+    EXPECT_EQ(searcher.query(condition, results), 0);
+    ASSERT_EQ(results.size(), 1U);
+    EXPECT_STREQ(results[0].getDeviceID(), "gate");
+}
+
+TEST_F(Recorded, ByHandAndAllTheTime) {
+    send(2);  // all the time, as nobody has said otherwise
+    setPolicy(false);
+    send(3);
+    ManualRecordPolicy manual;
+    manual.setRecordInfo(camera_);
+    manual.setDelayRecordTime(10);
+    EXPECT_EQ(manager().startManualRecord(camera_), -1);
+    EXPECT_EQ(manager().addManualRecordPolicy(manual), 0);
+    EXPECT_TRUE(manager().hasManualRecordPolicy(camera_));
+    EXPECT_EQ(manager().startManualRecord(camera_), 0);
+    send(4);
+    EXPECT_EQ(manager().getSourceRecordState(camera_) == 0 || manager().getSourceRecordState(camera_) == -10, true);
+    clock_.advance(6 * Second);
+    awaitEnd();
+    send(2);
+    EXPECT_TRUE(manager().removeManualRecordPolicy(camera_));
+    EXPECT_FALSE(manager().removeManualRecordPolicy(camera_));
+    EXPECT_EQ(play(), join(range(0, 50), range(100, 225))) << "it begins with a key picture";
+}
+
+TEST_F(Recorded, UntilItIsClosed) {
+    CMSRecorder other;
+    EXPECT_EQ(centre_.openRecord("gate", "10.0.0.6", 1, Group, 30, other), -11);
+    EXPECT_EQ(centre_.openRecord("../gate", "10.0.0.6", 1, Group, 30, other), -734);
+    EXPECT_EQ(centre_.openRecord("", "10.0.0.6", 1, Group, 30, other), -734);
+    EXPECT_EQ(other.write(nullptr), -1);
+    EXPECT_EQ(manager().getRecordServiceState(), 3);
+    send(3);
+    centre_.closeRecord("gate", "10.0.0.5", 1);
+    AVFrameData frame;
+    EXPECT_EQ(recorder_.write(&frame), -1);
+    EXPECT_EQ(play(), range(0, 75));
+    EXPECT_EQ(centre_.openRecord("gate", "10.0.0.5", 1, Group, 30, recorder_), 0);
+    std::vector<RecordState> list;
+    EXPECT_EQ(manager().getRecordStateList(list), 0);
+    ASSERT_EQ(list.size(), 1U);
+    EXPECT_EQ(list[0].getState(), -10);
+}
+
+TEST_F(Recorded, NowhereWithoutDirectories) {
+    send(2);
+    states_.await(0);
+    centre_.setRecordDirInfoList({});
+    send(2);
+    states_.await(-8);
+    centre_.setRecordDirInfoList({directory(folder_ / "")});
+    send(2);
+    states_.await(0);
+    EXPECT_EQ(play(), range(0, 150)) << "what waited is stored";
+}
+
+/// A program that ends without a word loses nothing.
+TEST(RecordCentres, StoreWhatCameWhenTheProgramEnds) {
+    const TempFolder own;
+    setenv("VEX_TEST_RECORDINGS", (own / "").c_str(), 0);  // the program that ends takes that of this one
+    const std::string folder = getenv("VEX_TEST_RECORDINGS");
+    const auto endInTheMiddle = [&] {
+        StateListener states;
+        auto* centre = new CMSRecordCenter;
+        auto* recorder = new CMSRecorder;
+        centre->setRecordDirInfoList({directory(folder)});
+        centre->openRecord("gate", "10.0.0.5", 1, Group, -1, *recorder);
+        TestPictures pictures(quenor::Clock::localWall() / Second);
+        for (int i = 0; i < 50; ++i) write(*recorder, pictures.next());
+        states.await(0);
+        for (int i = 0; i < 50; ++i) write(*recorder, pictures.next());
+        std::exit(0);
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that has used nothing of the library yet
+    EXPECT_EXIT(endInTheMiddle(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(play(folder), range(0, 100));
+}
+
+/// Several at once, and whoever listens takes part.
+TEST(RecordCentres, BeginAndEndAThousandTimes) {
+    const TempFolder folder;
+    StateListener states;
+    states.during = [] {
+        manager().startAlarmRecord("gate", 1, 2, 7);
+        manager().closeRecord({"gate", "10.0.0.5", 2});
+    };
+    const auto beginAndEnd = [&](int thread) {
+        TestPictures pictures(quenor::Clock::localWall() / Second);
+        for (int i = 0; i < 250; ++i) {
+            CMSRecordCenter centre;
+            CMSRecorder own, shared;
+            if (i % 50 == 0) centre.setRecordDirInfoList({directory(folder / "")});
+            EXPECT_EQ(centre.openRecord("gate", "10.0.0.5", 10 + thread, Group, -1, own), 0);
+            const int result = centre.openRecord("gate", "10.0.0.5", i % 3, Group, -1, shared);
+            EXPECT_TRUE(result == 0 || result == -11) << result;
+            manager().startAlarmRecord("gate", 1, 2, 7);
+            for (int picture = 0; picture < 30; ++picture) {
+                const AVData& next = pictures.next();
+                write(own, next);
+                write(shared, next);
+            }
+            manager().stopAlarmRecord("gate", 1, 2, 7);
+            if (i % 3 == 0) centre.closeRecord("gate", "10.0.0.5", 10 + thread);
+        }
+    };
+    std::vector<std::thread> threads;
+    for (int thread = 0; thread < 4; ++thread) threads.emplace_back(beginAndEnd, thread);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(manager().getRecordServiceState(), 0);
+    std::vector<RecordState> list;
+    manager().getRecordStateList(list);
+    EXPECT_TRUE(list.empty());
+}
+
+}  // namespace
