@@ -8,6 +8,7 @@
 #include "base/net/AddressTool.h"
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
+#include "vexcore/recording/CameraRecorder.h"
 #include "vexcore/recording/RecordListeners.h"
 #include "vexcore/recording/RecordedCamera.h"
 #include "vexcore/recording/SleeperThread.h"
@@ -18,7 +19,6 @@ namespace vexcore {
 namespace {
 
 constexpr int Started = 1, Initialised = 2;  // flags
-constexpr int NotRecorded = -2;
 constexpr std::int64_t Second = 1'000'000, BetweenMeasures = 180 * Second;
 
 using Cameras = std::vector<std::shared_ptr<RecordedCamera>>;
@@ -287,7 +287,7 @@ bool RecordPolicyManager::isRecording(const RecordInfo& info) const {
 
 int RecordPolicyManager::getSourceRecordState(const RecordInfo& info) const {
     const auto camera = find(info);
-    return camera == nullptr ? NotRecorded : camera->service().getState();
+    return camera == nullptr ? CameraRecorder::Idle : camera->service().getState();
 }
 
 int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) const {

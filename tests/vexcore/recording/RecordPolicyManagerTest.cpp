@@ -240,7 +240,7 @@ TEST(RecordCentres, StoreWhatCameWhenTheProgramEnds) {
     EXPECT_EQ(play(folder), range(0, 100));
 }
 
-/// Several at once, and whoever listens takes part.
+/// While alarms come, and whoever listens takes part.
 TEST(RecordCentres, BeginAndEndAThousandTimes) {
     const TempFolder folder;
     StateListener states;
@@ -248,28 +248,32 @@ TEST(RecordCentres, BeginAndEndAThousandTimes) {
         manager().startAlarmRecord("gate", 1, 2, 7);
         manager().closeRecord({"gate", "10.0.0.5", 2});
     };
-    const auto beginAndEnd = [&](int thread) {
-        TestPictures pictures(quenor::Clock::localWall() / Second);
-        for (int i = 0; i < 250; ++i) {
-            CMSRecordCenter centre;
-            CMSRecorder own, shared;
-            if (i % 50 == 0) centre.setRecordDirInfoList({directory(folder / "")});
-            EXPECT_EQ(centre.openRecord("gate", "10.0.0.5", 10 + thread, Group, -1, own), 0);
-            const int result = centre.openRecord("gate", "10.0.0.5", i % 3, Group, -1, shared);
-            EXPECT_TRUE(result == 0 || result == -11) << result;
+    std::atomic<bool> stops{false};
+    std::thread alarms([&] {
+        while (!stops) {
             manager().startAlarmRecord("gate", 1, 2, 7);
-            for (int picture = 0; picture < 30; ++picture) {
-                const AVData& next = pictures.next();
-                write(own, next);
-                write(shared, next);
-            }
             manager().stopAlarmRecord("gate", 1, 2, 7);
-            if (i % 3 == 0) centre.closeRecord("gate", "10.0.0.5", 10 + thread);
+            std::vector<RecordState> list;
+            manager().getRecordStateList(list);
+            quenor::Clock::sleep(1000);
         }
-    };
-    std::vector<std::thread> threads;
-    for (int thread = 0; thread < 4; ++thread) threads.emplace_back(beginAndEnd, thread);
-    for (std::thread& thread : threads) thread.join();
+    });
+    TestPictures pictures(quenor::Clock::localWall() / Second);
+    for (int i = 0; i < 1000; ++i) {
+        CMSRecordCenter centre;
+        CMSRecorder one, two;
+        if (i % 50 == 0) centre.setRecordDirInfoList({directory(folder / "")});
+        EXPECT_EQ(centre.openRecord("gate", "10.0.0.5", 1, Group, -1, one), 0);
+        EXPECT_EQ(centre.openRecord("gate", "10.0.0.5", 2, Group, -1, two), 0);
+        for (int picture = 0; picture < 30; ++picture) {
+            const AVData& next = pictures.next();
+            write(one, next);
+            write(two, next);
+        }
+        if (i % 3 == 0) centre.closeRecord("gate", "10.0.0.5", 1);
+    }
+    stops = true;
+    alarms.join();
     EXPECT_EQ(manager().getRecordServiceState(), 0);
     std::vector<RecordState> list;
     manager().getRecordStateList(list);
