@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <span>
+#include <string_view>
 
 #include "vexcore/media/AVPacketHead.h"
 #include "vexcore/media/Bytes.h"
@@ -30,6 +31,8 @@ public:
     /// The same for a packet that holds a frame behind a head of its own; the record borrows the bytes.
     int next(AVData& frame);
 
+    /// What has come and wasn't given yet.
+    std::string_view waiting() const { return {bytes_.get() + begin_, end_ - begin_}; }
     void clear() { begin_ = end_ = wanted_ = 0; }
 
 private:

@@ -1,9 +1,22 @@
 #include "vexcore/session/FrameReceiver.h"
 
 #include "platform/Poll.h"
+#include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/UdpCommandHead.h"
 #include "vexcore/session/DeviceConnection.h"
 
 namespace vexcore {
+namespace {
+
+/// The code of a refusal that came in place of a picture; 0 for anything else.
+int refusalIn(std::string_view bytes) {
+    ResponseCommand response;
+    const bool isResponse =
+        bytes.size() > UdpCommandHead::length && response.read(bytes.substr(UdpCommandHead::length)) == 0;
+    return isResponse ? response.resultOf(response.command) : 0;
+}
+
+}  // namespace
 
 int receiveNext(DeviceConnection& connection, MediaPacketReader& packets, const std::function<int()>& next,
                 int timeoutMs) {
@@ -27,15 +40,23 @@ int PictureReceiver::ask(DeviceConnection& connection, const std::string& comman
         packets_.clear();
         if (const int result = connection.startMedia(command)) return result;
     }
-    const int result = receiveFrame(connection, packets_, picture, timeoutMs);
+    const int result = receiveNow(connection, picture, timeoutMs);
     owed_ = result == MediaPacketReader::NotYet ? command : std::string();
     return result == 0 || !owed_.empty() ? result : connection.giveUp(result);
+}
+
+int PictureReceiver::receiveNow(DeviceConnection& connection, AVData& picture, int timeoutMs) {
+    const auto next = [&] {
+        const int refusal = refusalIn(packets_.waiting());
+        return refusal == 0 ? packets_.next(picture) : refusal;
+    };
+    return receiveNext(connection, packets_, next, timeoutMs);
 }
 
 int PictureReceiver::receive(DeviceConnection& connection, AVData& picture, int timeoutMs) {
     packets_.clear();
     owed_.clear();
-    const int result = receiveFrame(connection, packets_, picture, timeoutMs);
+    const int result = receiveNow(connection, picture, timeoutMs);
     return result == 0 ? 0 : connection.giveUp(result);
 }
 

@@ -9,15 +9,16 @@ namespace vexcore {
 
 class DeviceConnection;
 
-/// Receives until `next` takes something out of the reader or fails: its result, or -213 when nothing was whole in time.
-/// What has come is kept.
+/// Receives until `next` takes something out of the reader or fails: its result, or -213 when nothing was whole in
+/// time. What has come is kept.
 int receiveNext(DeviceConnection& connection, MediaPacketReader& packets, const std::function<int()>& next,
                 int timeoutMs);
 
 /// The next frame of a connection that carries media; its bytes are the reader's.
 int receiveFrame(DeviceConnection& connection, MediaPacketReader& packets, AVData& frame, int timeoutMs);
 
-/// Pictures that a device takes when it is asked. Each is valid until the next one.
+/// Pictures that a device takes when it is asked. Each is valid until the next one. The code of a device that refuses
+/// is the result.
 class PictureReceiver {
 public:
     /// Sends a command that a picture answers. One that came in part only comes whole when it is asked for again.
@@ -26,6 +27,8 @@ public:
     int receive(DeviceConnection& connection, AVData& picture, int timeoutMs);
 
 private:
+    int receiveNow(DeviceConnection& connection, AVData& picture, int timeoutMs);
+
     static constexpr std::size_t firstRoom = 1 << 16;
     MediaPacketReader packets_{firstRoom};
     std::string owed_;  // the command whose picture isn't whole

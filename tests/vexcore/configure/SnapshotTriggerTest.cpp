@@ -34,6 +34,8 @@ TEST(RemoteSystem, BringsAPictureWhileItIsAskedForOtherThings) {
     asking.join();
     EXPECT_EQ(picture.getCameraNo(), 1);
 
+    EXPECT_EQ(system.getSnapshotPicture(9, picture), -16) << "there is no such camera";
+
     device.tell("media silent");
     system.setTimeout(100);
     EXPECT_EQ(system.getSnapshotPicture(1, picture), -213);

@@ -30,6 +30,9 @@ TEST(RemoteSnapshot, BringsAPicture) {
     EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), 0);
     EXPECT_TRUE(isWhole());
 
+    wanted.setCameraID(9);
+    EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), -16);
+    wanted.setCameraID(1);
     device.tell("media halt=10 pause=300");
     camera.setTimeout(100);
     EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), -213);

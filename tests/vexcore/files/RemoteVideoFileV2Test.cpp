@@ -23,7 +23,8 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t begin = 1'715'953'530;  // when the device's recordings begin, in seconds
-constexpr int groups = 16, pictures = 25;      // each group takes a second and has a piece of sound at its end
+// More than is kept at once. Each group takes a second and has a piece of sound at its end.
+constexpr int groups = 50, pictures = 25;
 
 /// The letters by which the frames of a recording begin: all of them, or those of the key frames.
 std::string lettersOf(int step) {
