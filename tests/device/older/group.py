@@ -13,9 +13,10 @@ import socket
 
 import network
 from older.adapters import find_adapter
-from older.wire import Command, Frame
+from older.wire import FRAME, Command, Frame
 
 FORMS = (16, 20, 23)
+QUESTIONS = (21, 401)
 CHANGED = '401/12'
 
 
@@ -27,9 +28,12 @@ class OlderGroup(network.Group):
         super().__init__(family, adapters, ttl, own)
 
     def hear(self):
+        """Other devices' announcements come here too, and the newer protocol's searches."""
         with contextlib.suppress(OSError):
             data, notes, _, sender = self.socket.recvmsg(65536, 256)
-            adapter = self.adapter_of(notes)
+            begin, adapter = FRAME.size if data[:1] == b'\xff' else 0, self.adapter_of(notes)
+            if int.from_bytes(data[begin:begin + 4], 'big') not in QUESTIONS:
+                return
             for station in self.stations:
                 if station.probes and find_adapter(station.camera.address) in (0, adapter):
                     network.start(self.respond(station, data, None, sender))
