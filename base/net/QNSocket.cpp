@@ -318,6 +318,10 @@ bool QNSocket::handshake(const Connection& connection, SslChannel& channel, int 
     }
 }
 
-void QNSocket::closeSsl() { current()->closeSsl(); }
+void QNSocket::closeSsl() {
+    const auto connection = current();
+    if (connection->ssl) connection->ssl->leave();
+    connection->closeSsl();
+}
 
 }  // namespace quenor

@@ -106,6 +106,7 @@ public:
     /// the settings say.
     bool sslConnect();
     bool sslAccept(int timeoutMs);
+    /// Tells the peer, and goes on in the clear.
     void closeSsl();
     bool isSecured() const;
 

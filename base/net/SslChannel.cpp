@@ -99,6 +99,14 @@ int SslChannel::read(void* data, int size, bool& waitsToWrite) {
     return attempt([=](SSL* ssl) { return SSL_read(ssl, data, size); }, waitsToWrite);
 }
 
+/// Connections mostly end without a word, see SslCtxManager. A second shutdown must not wait for the other side's.
+void SslChannel::leave() {
+    const std::lock_guard guard(mutex_);
+    SSL_set_quiet_shutdown(ssl_.get(), 0);
+    SSL_shutdown(ssl_.get());
+    SSL_set_quiet_shutdown(ssl_.get(), 1);
+}
+
 bool SslChannel::holdsData() const {
     const std::lock_guard guard(mutex_);
     return SSL_pending(ssl_.get()) > 0;

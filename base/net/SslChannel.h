@@ -25,6 +25,9 @@ public:
     /// After wouldBlock the same bytes must come again; anything else fails.
     int write(const void* data, int length, bool& waitsToWrite);
 
+    /// Tells the other side that what follows is in the clear. Nothing may be read or written here afterwards.
+    void leave();
+
     /// Whether a read gets something that has left the socket already.
     bool holdsData() const;
     ssl_st* get() const { return ssl_.get(); }
