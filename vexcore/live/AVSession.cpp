@@ -59,12 +59,12 @@ void AVSession::begin() {
 }
 
 int AVSession::connect() {
-    if (triesLeft_ > 0) --triesLeft_;
+    if (!connectsAgain_ && triesLeft_ > 0) --triesLeft_;
     const int result = openCamera();
     if (isStopping()) return result;
     error_ = result;
     report(stateOf(result));
-    isAudioDue_ = wantsAudio_.load();
+    if (wantsAudio_) isAudioDue_ = true;
     lastFrameAt_ = quenor::Clock::steady();
     return result;
 }

@@ -67,10 +67,7 @@ int DecoderConsumer::consume(AVData* frame) {
 
 /// Whether nothing of the frame before is left.
 bool DecoderConsumer::flush() {
-    if (unsent_.empty()) return true;
-    const int count = connection_.sendSome(unsent_);
-    if (count < 0) fail();
-    if (count > 0) unsent_.erase(0, static_cast<std::size_t>(count));
+    if (sendRest(connection_, unsent_) != 0) fail();
     return unsent_.empty();
 }
 

@@ -1,8 +1,12 @@
 #include "vexcore/live/StreamPackets.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "base/text/Buffer.h"
 #include "vexcore/AVData.h"
 #include "vexcore/media/AVFrameInfoHead.h"
+#include "vexcore/session/DeviceConnection.h"
 
 namespace vexcore {
 
@@ -27,20 +31,40 @@ int nextStreamFrame(MediaPacketReader& packets, AVPacketHead& head, AVData& fram
     return 0;
 }
 
-std::string writeStreamFrame(const AVData& frame, std::uint32_t packetNumber, std::uint32_t sequenceId) {
-    const auto length = static_cast<std::uint32_t>(frame.getDataLength());
-    AVFrameInfoHead info(frame, length);
-    info.sequenceId = sequenceId;
+namespace {
+
+std::string writePacket(int streamFormat, std::uint32_t number, std::string_view first, const AVData& data) {
+    const auto length = static_cast<std::size_t>(data.getDataLength());
     AVPacketHead head;
-    head.packetNumber = packetNumber;
-    head.streamFormat = static_cast<std::uint8_t>(frame.getStreamFormat());
-    head.length = static_cast<std::uint32_t>(AVFrameInfoHead::Length) + length;
-    quenor::Buffer heads;
-    heads.alloc(AVPacketHead::Length + AVFrameInfoHead::Length);
-    head.write(heads);
-    info.write(heads);
-    std::string packet(heads.getData(), static_cast<std::size_t>(heads.getLength()));
-    return packet.append(frame.getData(), length);
+    head.packetNumber = number;
+    head.streamFormat = static_cast<std::uint8_t>(streamFormat);
+    head.length = static_cast<std::uint32_t>(first.size() + length);
+    quenor::Buffer bytes;
+    bytes.alloc(AVPacketHead::Length);
+    head.write(bytes);
+    return std::string(bytes.getData(), AVPacketHead::Length).append(first).append(data.getData(), length);
+}
+
+}  // namespace
+
+std::string writeStreamFrame(const AVData& frame, std::uint32_t packetNumber, std::uint32_t sequenceId) {
+    AVFrameInfoHead info(frame, static_cast<std::uint32_t>(frame.getDataLength()));
+    info.sequenceId = sequenceId;
+    quenor::Buffer head;
+    head.alloc(AVFrameInfoHead::Length);
+    info.write(head);
+    return writePacket(frame.getStreamFormat(), packetNumber, {head.getData(), AVFrameInfoHead::Length}, frame);
+}
+
+std::string writeStreamPiece(const AVData& piece, std::uint32_t packetNumber) {
+    return writePacket(AVData::TransportStream, packetNumber, {}, piece);
+}
+
+int sendRest(DeviceConnection& connection, std::string& unsent) {
+    if (unsent.empty()) return 0;
+    const int count = connection.sendSome(unsent);
+    if (count > 0) unsent.erase(0, static_cast<std::size_t>(count));
+    return std::min(count, 0);
 }
 
 }  // namespace vexcore

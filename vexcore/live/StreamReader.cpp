@@ -5,7 +5,7 @@
 namespace vexcore {
 namespace {
 
-constexpr int nothingYet = -213, noRoom = -2, wrongFormat = -6;
+constexpr int nothingYet = -213, noRoom = -2;
 constexpr int waitMs = 500;
 
 }  // namespace
@@ -56,7 +56,7 @@ int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData
         return handOut(frame, out, way.copies);
     }
     if (!lets(frame)) return nothingYet;
-    const int result = packTS(frame);
+    const int result = tsPacker_.pack(frame);
     return result == 0 ? handOut(frame, out, way.copies) : result;
 }
 
@@ -67,27 +67,6 @@ int StreamReader::readPS(const std::shared_ptr<FrameSource>& stream, AVFrameData
     if (!lets(frame)) return nothingYet;
     const int result = packPS(frame);
     return result == 0 ? handOut(frame, out, way.copies) : result;
-}
-
-int StreamReader::packTS(AVData& frame) {
-    if (frame.getStreamFormat() != AVData::ElementaryStream) return wrongFormat;
-    if (frame.isVideo()) {
-        tsPackager_.setVideoType(frame.getEncoderType());
-    } else {
-        tsPackager_.setAudioType(frame.getEncoderType());
-    }
-    attachFrameInfoHead(frame, infoHead_);
-    hasVideo_ = hasVideo_ || frame.isVideo();
-    const int frameType = frame.getFrameType();
-    if (!hasVideo_) frame.setFrameType(AVData::IFrame);  // the tables go before these, and sound alone needs them too
-    const int length = tsPackager_.getPackedLength(&frame);
-    if (length == 0) return wrongFormat;
-    if (packed_.size() < static_cast<std::size_t>(length)) packed_.resize(static_cast<std::size_t>(length));
-    tsPackager_.packageAVData(&frame, packed_.data(), length);
-    frame.setFrameType(frameType);
-    frame.setData(reinterpret_cast<const char*>(packed_.data()), length);
-    frame.setStreamFormat(AVData::TransportStream);
-    return 0;
 }
 
 int StreamReader::packPS(AVData& frame) {

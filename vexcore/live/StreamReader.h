@@ -6,8 +6,7 @@
 
 #include "vexcore/live/ChunkUnpacker.h"
 #include "vexcore/live/FrameSource.h"
-#include "vexcore/media/ESToTSPackager.h"
-#include "vexcore/media/FrameInfoHead.h"
+#include "vexcore/live/TSFramePacker.h"
 #include "vexcore/media/PSPacker.h"
 
 namespace vexcore {
@@ -40,17 +39,14 @@ public:
 private:
     int next(const std::shared_ptr<FrameSource>& stream, int wantedFormat, const Way& way, AVData& frame);
     bool lets(AVData& frame);
-    int packTS(AVData& frame);
     int packPS(AVData& frame);
 
     std::atomic<bool> awaitsKeyFrame_;
     std::shared_ptr<FrameSource> lender_;  // of the bytes that were handed out last
 
     ChunkUnpacker unpacker_;
-    ESToTSPackager tsPackager_;
+    TSFramePacker tsPacker_;
     PSPacker psPacker_;
-    char infoHead_[FrameInfoHead::Length] = {};
-    bool hasVideo_ = false;
     std::vector<unsigned char> packed_;
 };
 

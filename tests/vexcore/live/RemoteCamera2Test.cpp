@@ -13,6 +13,7 @@
 #include "platform/Process.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
+#include "tests/vexcore/live/DeviceCertificate.h"
 #include "vexcore/AVFrameData.h"
 
 namespace vexcore {
@@ -156,14 +157,8 @@ TEST_F(LiveCamera, IsSteeredWhileItIsRead) {
 
 /// TLS holds bytes that never make the socket readable again.
 TEST_F(LiveCamera, AnApplicationMayWaitOnTheSocketOverTlsToo) {
-    const TempFolder folder;
-    const std::string pem = folder / "device.pem";
-    ASSERT_EQ(quenor::runProgram("openssl", {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256",
-                                             "-nodes", "-subj", "/CN=SIM-0001", "-keyout", pem, "-out", pem + "2"}),
-              0);
-    std::ofstream(pem, std::ios::app) << readFile(pem + "2");
-    quenor::Settings::instance().tlsCheckPeer = false;
-    const OlderDevice device({"--clip", clip_.path(), "--tls", pem});
+    const DeviceCertificate certificate;
+    const OlderDevice device({"--clip", clip_.path(), "--tls", certificate.path()});
     camera_.setDeviceInfo(device.account());
     ASSERT_EQ(camera_.open(), 0);
     unsigned handle = 0;
@@ -180,7 +175,6 @@ TEST_F(LiveCamera, AnApplicationMayWaitOnTheSocketOverTlsToo) {
     }
     EXPECT_TRUE(video == whole);
     camera_.close();
-    quenor::Settings::instance().tlsCheckPeer = true;
 }
 
 TEST_F(LiveCamera, IsReachedThroughARouter) {

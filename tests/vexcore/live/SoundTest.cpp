@@ -4,10 +4,14 @@
 #include <thread>
 
 #include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/live/DeviceCertificate.h"
 #include "vexcore/AVFrameData.h"
+#include "vexcore/AudioInfo.h"
 #include "vexcore/EncoderType.h"
+#include "vexcore/RemoteAudioPlayer.h"
 #include "vexcore/RemoteAudioPlayer2.h"
 #include "vexcore/RemoteDecoder.h"
+#include "vexcore/RemoteMicrophone.h"
 #include "vexcore/RemoteMicrophone2.h"
 
 namespace vexcore {
@@ -34,38 +38,92 @@ bool awaitPlayed(const OlderDevice& device, const std::string& frames) {
     return false;
 }
 
-TEST(RemoteMicrophone2, BringsWhatTheDeviceHears) {
-    const OlderDevice device;
-    RemoteMicrophone2 microphone(device.account(), 1, EncoderType::G711A);
+/// Devices with TLS and without; a connection that carries sound leaves it in the second generation only.
+class Sound : public testing::TestWithParam<const char*> {
+protected:
+    /// The next frame; nothing when the stream ends or is silent.
+    template <class Microphone>
+    std::string hear(Microphone& microphone) {
+        for (int quiet = 0; quiet < 5; ++quiet) {
+            const int result = microphone.read(frame_);
+            if (result == 0) return {frame_.getData(), std::size_t(frame_.getDataLen())};
+            if (result != -213) break;
+        }
+        return {};
+    }
+    /// A device of which nothing is left when the test has closed everything.
+    void expectOrder() const {
+        EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
+        EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    }
+
+    const DeviceCertificate certificate_;
+    const OlderDevice device_{GetParam() == std::string("tls") ? std::vector<std::string>{"--tls", certificate_.path()}
+                                                               : std::vector<std::string>{"--sound", GetParam()}};
+    AVFrameData frame_;
+    const std::string piece_ = [] {
+        std::string bytes(320, '\0');
+        for (int i = 0; i < 256; ++i) bytes[std::size_t(i)] = char(i);
+        return bytes;
+    }();
+};
+
+INSTANTIATE_TEST_SUITE_P(Devices, Sound, testing::Values("frames", "transport", "tls"),
+                         [](const auto& device) { return device.param; });
+
+TEST_P(Sound, ComesFromMicrophones) {
+    RemoteMicrophone2 microphone(device_.account(), 1, EncoderType::G711A);
+    frame_.alloc(1000);
     EXPECT_EQ(RemoteMicrophone2().open(), -8);
-    AVFrameData frame;
-    EXPECT_EQ(microphone.readEx(frame), -503);
+    EXPECT_EQ(microphone.read(frame_), -503);
     ASSERT_EQ(microphone.open(), 0);
     EXPECT_EQ(microphone.open(), -505);
-    std::string sound;
-    for (int i = 0; i < 10; ++i) {
-        ASSERT_EQ(microphone.readEx(frame), 0);
-        EXPECT_EQ(frame.getEncoderType(), EncoderType::G711A);
-        sound.append(frame.getData(), std::size_t(frame.getDataLen()));
-    }
-    EXPECT_EQ(sound.size(), 3200u);
-    EXPECT_EQ(sound.substr(0, 4), std::string("\0\1\2\3", 4));
-    EXPECT_EQ(microphone.readEx(frame), -213);
+    for (int i = 0; i < 9; ++i) EXPECT_TRUE(hear(microphone) == piece_) << i;
+    EXPECT_EQ(frame_.getEncoderType(), EncoderType::G711A);
     microphone.close();
-    EXPECT_EQ(device.heard("2"), device.heard("3"));
+    expectOrder();
 }
 
-TEST(RemoteAudioPlayer2, SpeaksThroughTheDevice) {
-    const OlderDevice device;
-    RemoteAudioPlayer2 player(device.account(), EncoderType::G711A);
+TEST_P(Sound, ComesFromMicrophonesOfTheFirstGeneration) {
+    RemoteMicrophone microphone(device_.account(), 1);
+    frame_.alloc(1000);
+    EXPECT_EQ(RemoteMicrophone().open(), -8);
+    EXPECT_EQ(microphone.read(frame_), -503);
+    ASSERT_EQ(microphone.open(), 0);
+    EXPECT_EQ(microphone.open(), -505);
+    AudioInfo audio;
+    EXPECT_EQ(microphone.getAudioInfo(audio), 0);
+    EXPECT_EQ(audio.getSamplesPerSec(), 8000u);
+    for (int i = 0; i < 9; ++i) EXPECT_TRUE(hear(microphone) == piece_) << i;
+    microphone.close();
+    expectOrder();
+}
+
+TEST_P(Sound, GoesToLoudspeakers) {
+    RemoteAudioPlayer2 player(device_.account(), EncoderType::G711A);
     Frame hello("hello", AVFrameData::Audio, EncoderType::G711A, 0);
     EXPECT_EQ(player.write(hello), -503);
     ASSERT_EQ(player.open(), 0);
     Frame other("other", AVFrameData::Audio, EncoderType::G711U, 0);
     EXPECT_EQ(player.write(other), -7);
     EXPECT_EQ(player.write(hello) | player.write(hello), 0);
-    EXPECT_TRUE(awaitPlayed(device, "\"1 2 68656c6c6f\", \"2 2 68656c6c6f\""));
+    EXPECT_TRUE(awaitPlayed(device_, "\"1 2 68656c6c6f\", \"2 2 68656c6c6f\""));
     player.close();
+    expectOrder();
+}
+
+TEST_P(Sound, GoesToLoudspeakersOfTheFirstGeneration) {
+    RemoteAudioPlayer player(device_.account());
+    Frame hello("hello", AVFrameData::Audio, EncoderType::G7231, 0);
+    EXPECT_EQ(player.write(hello), -503);
+    ASSERT_EQ(player.open(), 0);
+    Frame other("other", AVFrameData::Audio, EncoderType::G711A, 0);
+    EXPECT_EQ(player.write(other), -7);
+    EXPECT_EQ(player.writeTS(hello), -7);
+    EXPECT_EQ(player.write(hello) | player.write(hello), 0);
+    EXPECT_TRUE(awaitPlayed(device_, "\"0 2 68656c6c6f\", \"1 2 68656c6c6f\""));
+    player.close();
+    expectOrder();
 }
 
 TEST(RemoteDecoder, ShowsFramesFromAKeyFrameOn) {

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/Export.h"
+#include "vexcore/DeviceInfoEx.h"
+
+namespace vexcore {
+
+class AVFrameData;
+class AudioInfo;
+
+/// What a device of the first generation hears through its microphone, live. Each read waits half a second at most and
+/// gives -213 when there was nothing to hand out: read again. Any other code ends the stream.
+///
+/// One thread reads at a time; any may close it, and whoever reads then gets -503. The reads copy into the frame's own
+/// buffer and give -2 when it is too small.
+class VEXCORE_API RemoteMicrophone {
+public:
+    RemoteMicrophone();
+    RemoteMicrophone(const DeviceInfo& device, int cameraId);
+    RemoteMicrophone(const DeviceInfoEx& device, int cameraId);
+    ~RemoteMicrophone();
+    RemoteMicrophone(const RemoteMicrophone&) = delete;
+    RemoteMicrophone& operator=(const RemoteMicrophone&) = delete;
+
+    // These count from the next open on.
+    void setDeviceInfo(const DeviceInfo& device);
+    void setDeviceInfo(const DeviceInfoEx& device);
+    void setCameraID(int cameraId);
+    /// 2 TCP, which it is at first, 1 RTP.
+    void setTransferProtocol(int protocol);
+
+    /// -8 without a camera, -505 when it is open, -217 for another protocol.
+    int open();
+    void close();
+
+    int read(AVFrameData& frame);
+    /// The same as a piece of a transport stream.
+    int readTS(AVFrameData& frame);
+    /// How the device codes its sound; -503 when it isn't open.
+    int getAudioInfo(AudioInfo& info);
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,43 @@
+#include "vexcore/live/TSAudioChannel.h"
+
+#include "dictionary/engine/BinaryForm.h"
+#include "vexcore/messages/StreamClose.h"
+#include "vexcore/messages/TSAudioRequestCommand.h"
+#include "vexcore/messages/TSAudioResponseCommand.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int timeoutMs = 5000;
+
+}  // namespace
+
+TSAudioChannel::TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way)
+    : device_(device), cameraId_(cameraId), command_(static_cast<int>(way)), channel_(device, timeoutMs) {}
+
+int TSAudioChannel::open() {
+    return channel_.open(DataChannel::Kind::commands, [this] { return request(); });
+}
+
+int TSAudioChannel::request() {
+    TSAudioRequestCommand request;
+    request.setDeviceId(device_.getDeviceID());
+    request.setDeviceType(device_.getDeviceType());
+    request.setCameraId(cameraId_);
+    TSAudioResponseCommand answer;
+    const int answerCommand = command_ + 1, closeCommand = command_ + 2;
+    if (const int result = channel_.here().ask(command_, request, answerCommand, answer)) return result;
+    audio_.setChannels(answer.getChannels());
+    audio_.setSamplesPerSec(answer.getSamplesPerSec());
+    audio_.setBitsPerSample(answer.getBitsPerSample());
+    audio_.setEncodeType(answer.getEncodeType());
+    StreamClose close;
+    close.setCameraId(cameraId_);
+    close.setConsumerId(answer.getConsumerId());
+    quenor::ByteWriter body;
+    quenor::writeBinary(close, body);
+    channel_.setLastCommand(channel_.writeBytes(closeCommand, body.bytes()), DataChannel::LastCommand::apart);
+    return channel_.media()->tell(channel_.writeAcknowledgement(answerCommand));
+}
+
+}  // namespace vexcore

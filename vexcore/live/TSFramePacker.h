@@ -1,0 +1,24 @@
+#pragma once
+
+#include <vector>
+
+#include "vexcore/AVData.h"
+#include "vexcore/media/ESToTSPackager.h"
+#include "vexcore/media/FrameInfoHead.h"
+
+namespace vexcore {
+
+/// Makes single frames pieces of a transport stream: written one after another, they are a file that players open.
+class TSFramePacker {
+public:
+    /// The frame becomes such a piece; its bytes stay until the next one. -6 for what such a stream can't hold.
+    int pack(AVData& frame);
+
+private:
+    ESToTSPackager packager_;
+    char infoHead_[FrameInfoHead::Length] = {};
+    bool hasVideo_ = false;
+    std::vector<unsigned char> packed_;
+};
+
+}  // namespace vexcore
