@@ -45,6 +45,12 @@ const std::set<std::string> plain = {
     "TSAudioTransferResponseCommand",
 };
 
+/// What devices say by themselves, to which the library doesn't listen yet.
+const std::set<std::string> unheard = {
+    "AlarmHandshake",        "DeviceInfo",    "DeviceRegister", "DeviceRegisterResponse",
+    "DeviceWorkStateReport", "DeviceSummary",
+};
+
 /// A record, or a list of them, and the text or the bytes that it has to have.
 struct Case {
     const Body* body;
@@ -91,6 +97,7 @@ std::vector<Case> cases(bool inXml) {
     for (const Body& body : all) {
         if (body.has("loose") || body.has("rootless") || (inXml ? body.elements.empty() : body.fields.empty()))
             continue;
+        if (unheard.contains(body.name)) continue;
         Case test{&body, nullptr, false, {}, {}};
         if (inXml) {
             test.element = body.has("document") ? body.elements[0].children.back() : body.elements[0];

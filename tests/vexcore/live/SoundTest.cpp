@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 
+#include "platform/Thread.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
 #include "vexcore/AVFrameData.h"
@@ -124,6 +126,55 @@ TEST_P(Sound, GoesToLoudspeakersOfTheFirstGeneration) {
     EXPECT_TRUE(awaitPlayed(device_, "\"0 2 68656c6c6f\", \"1 2 68656c6c6f\""));
     player.close();
     expectOrder();
+}
+
+/// Any thread may end what another one waits for.
+class SoundInUse : public testing::Test {
+protected:
+    static void expectEnd(auto& object, auto use, int end) {
+        for (int i = 0; i < 5; ++i) {
+            ASSERT_EQ(object.open(), 0);
+            quenor::Thread other;
+            std::atomic<int> result{0};
+            std::atomic<int> calls{0};
+            other.start("other", [&] {
+                for (result = 0; result == 0 || result == -213; ++calls) result = use();
+            });
+            while (calls == 0 && result == 0) std::this_thread::yield();
+            object.close();
+            other.join();
+            EXPECT_EQ(result, end);
+        }
+    }
+    const OlderDevice device_;
+};
+
+TEST_F(SoundInUse, EndsWhenItIsClosed) {
+    AVFrameData heard;
+    heard.alloc(1000);
+    Frame said("said", AVFrameData::Audio, EncoderType::G7231, 0);
+    RemoteMicrophone first(device_.account(), 1);
+    expectEnd(
+        first, [&] { return first.read(heard); }, -503);
+    RemoteMicrophone2 second(device_.account(), 1, EncoderType::G711A);
+    expectEnd(
+        second, [&] { return second.read(heard); }, -503);
+    RemoteAudioPlayer firstPlayer(device_.account());
+    expectEnd(
+        firstPlayer, [&] { return firstPlayer.write(said); }, -503);
+    RemoteAudioPlayer2 secondPlayer(device_.account(), EncoderType::G7231);
+    expectEnd(
+        secondPlayer, [&] { return secondPlayer.write(said); }, -503);
+    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+}
+
+TEST_F(SoundInUse, LeavesNothingBehindWhenTheDeviceRefuses) {
+    for (const char* command : {"304", "307", "330", "333"}) device_.tell(std::string(command) + " result=-9");
+    EXPECT_EQ(RemoteMicrophone(device_.account(), 1).open(), -9);
+    EXPECT_EQ(RemoteAudioPlayer(device_.account()).open(), -9);
+    EXPECT_EQ(RemoteMicrophone2(device_.account(), 1, EncoderType::G711A).open(), -9);
+    EXPECT_EQ(RemoteAudioPlayer2(device_.account(), EncoderType::G711A).open(), -9);
+    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
 }
 
 TEST(RemoteDecoder, ShowsFramesFromAKeyFrameOn) {
