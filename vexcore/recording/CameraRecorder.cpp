@@ -16,6 +16,7 @@ constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
 constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
 constexpr std::int64_t LongestPause = 60 * Second;
 constexpr int AlarmFailing = 9, AlarmStopped = 11;
+constexpr int HasData = 0xFFFFFD;  // in the log, after a pause
 
 quenor::ModuleLog openLog(const char* name, const RecordInfo& source) {
     quenor::ModuleLog log;
@@ -38,10 +39,13 @@ CameraRecorder::CameraRecorder(const RecordInfo& source, RecordDirectories& dire
 void CameraRecorder::setAddress(const std::string& ip) {
     const std::lock_guard guard(mutex_);
     if (ip == source_.getDeviceIP() || !source_.setDeviceIP(ip.c_str())) return;
-    mustReopen_ = true;
+    reopen();
 }
 
-void CameraRecorder::reopen() { mustReopen_ = true; }
+void CameraRecorder::reopen() {
+    mustReopen_ = true;
+    wake();
+}
 
 void CameraRecorder::close() {
     queue.stop();
@@ -50,14 +54,13 @@ void CameraRecorder::close() {
 }
 
 std::int64_t CameraRecorder::work(bool isLast) {
-    const std::int64_t begin = quenor::Clock::steady();
+    turn_ = {};
     for (const std::string& note : queue.takeNotes()) frameLog_.log(note);
     if (mustReopen_.exchange(false)) closeFile();
     while (true) {
         const bool isClosed = isClosed_;  // asked first: what came before it was closed is in the queue
         const TSFrameQueue::Next next = queue.next();
-        if (recording_ != next.recording && recording_ != 0) finishRecording();
-        recording_ = next.recording;
+        if (next.recording != recording_) changeRecording(next.recording);
         if (recording_ == 0) return isClosed ? Done : NotBeforeWoken;
         if (next.group == nullptr) return waitForFrames(next);
         if (quenor::Clock::steady() < nextTry_ && !isLast) return nextTry_;
@@ -70,9 +73,8 @@ std::int64_t CameraRecorder::work(bool isLast) {
             if (!isHopeless) return nextTry_;
         }
         queue.pop();
-        const bool isSlow = quenor::Clock::steady() - begin > LongestTurn;
-        logQueue(isSlow);
-        if (isSlow && !isLast) return 0;
+        logQueue();
+        if (turn_.duration > LongestTurn && !isLast) return 0;
     }
 }
 
@@ -87,21 +89,29 @@ std::int64_t CameraRecorder::waitForFrames(const TSFrameQueue::Next& next) {
     return isOpen_ ? std::min(due, pauseEnd) : due;
 }
 
-int CameraRecorder::store(const FrameGroup& group) {
+int CameraRecorder::store(FrameGroup& group) {
     ++writes_;
+    if (lastLogged_ == RecordServiceStatus::NoData) logOnce(HasData, "front data succeed");
     if (!isOpen_) {
         const int result = storage_.open(sourceOf(source()), false);
+        if (result != 0) logOnce(result, "open storage failed");
         if (result != 0) return result;
         isOpen_ = true;
+        // It builds on what was stored last, maybe by the recording before.
+        group.block.continues = !group.block.isKey;
     }
     lastData_ = quenor::Clock::steady();
     storage_.setLocked(group.isLocked);
-    return storage_.write(group.block);
+    const int result = storage_.write(group.block);
+    turn_.lastWrite = quenor::Clock::steady() - lastData_;
+    turn_.duration += turn_.lastWrite;
+    ++turn_.writes;
+    return result;
 }
 
 void CameraRecorder::succeed() {
     nextTry_ = failingSince_ = 0;
-    lastAlarm_ = -1;
+    lastAlarm_ = Nothing;
     state_ = Writing;
     logOnce(0, "write record data succeed");
     tell(Writing);
@@ -118,13 +128,16 @@ void CameraRecorder::fail(int result) {
     tell(Failing);
 }
 
-void CameraRecorder::finishRecording() {
-    closeFile();
-    nextTry_ = failingSince_ = 0;
-    lastLogged_ = 1;
-    log_.logResult(0, "stop record succeed");
-    raiseAlarm(AlarmStopped);
-    tell(Idle);
+void CameraRecorder::changeRecording(int next) {
+    if (std::exchange(recording_, next) != 0) {
+        closeFile();
+        nextTry_ = failingSince_ = 0;
+        log_.logResult(0, "stop record succeed");
+        raiseAlarm(AlarmStopped);
+        tell(Idle);
+    }
+    lastLogged_ = Nothing;
+    if (next != 0) log_.logResult(0, "startRecord succeed");
 }
 
 void CameraRecorder::closeFile() {
@@ -167,12 +180,18 @@ void CameraRecorder::logOnce(int result, const std::string& text) {
 }
 
 /// Tells when the disk can't keep up, and when it has caught up.
-void CameraRecorder::logQueue(bool isSlow) {
+void CameraRecorder::logQueue() {
+    const auto milliseconds = [](std::int64_t time) { return std::to_string(static_cast<double>(time) / 1000); };
+    const std::string writes = "Continious Write(" + std::to_string(turn_.writes) + ")";
+    if (turn_.duration > LongestTurn) {
+        queueLog_.log("ReachTimeLimit(" + milliseconds(LongestTurn) + " ms), ContinusWriteWastTime(" +
+                      milliseconds(turn_.duration) + " ms), " + writes);
+    }
     const double fill = queue.fill();
-    if (isSlow) queueLog_.log("ReachTimeLimit(10000 ms), CacheUsePercent(" + std::to_string(fill) + ")");
     const bool isFull = fill >= 0.9;
     if (std::exchange(wasFull_, isFull) == isFull) return;
-    queueLog_.log("CacheUsePercent(" + std::to_string(fill) + "), WriteState(" + std::to_string(lastLogged_) + ")");
+    queueLog_.log("CacheUsePercent(" + std::to_string(fill) + "), WriteState(" + std::to_string(state_) + "), " +
+                  writes + (isFull ? ", Current WriteWastTime(" + milliseconds(turn_.lastWrite) + ")" : ""));
 }
 
 }  // namespace vexcore

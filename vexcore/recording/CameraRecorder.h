@@ -38,17 +38,17 @@ public:
 private:
     std::int64_t work(bool isLast) override;
     std::int64_t waitForFrames(const TSFrameQueue::Next& next);
-    int store(const FrameGroup& group);
+    int store(FrameGroup& group);
     void succeed();
     void fail(int result);
-    void finishRecording();
+    void changeRecording(int next);
     void closeFile();
 
     RecordInfo source() const;
     void tell(int state);
     void raiseAlarm(int type);
     void logOnce(int result, const std::string& text);
-    void logQueue(bool isSlow);
+    void logQueue();
 
     mutable std::mutex mutex_;
     RecordInfo source_;
@@ -62,7 +62,12 @@ private:
     int recording_ = 0;
     bool isOpen_ = false;
     std::int64_t lastData_ = 0, nextTry_ = 0, failingSince_ = 0;  // on the steady clock
-    int toldState_ = 1, lastAlarm_ = -1, lastLogged_ = 1;
+    static constexpr int Nothing = 0xFFFFFF;
+    int toldState_ = Nothing, lastAlarm_ = Nothing, lastLogged_ = Nothing;
+    struct {
+        int writes = 0;
+        std::int64_t lastWrite = 0, duration = 0;  // microseconds
+    } turn_;
     bool wasFull_ = false;
 };
 

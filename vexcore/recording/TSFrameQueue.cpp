@@ -1,6 +1,7 @@
 #include "vexcore/recording/TSFrameQueue.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <numeric>
 #include <utility>
 
@@ -14,6 +15,7 @@ namespace {
 
 constexpr std::int64_t Second = 1'000'000;
 constexpr std::int64_t LongestGroup = 3 * Second, Patience = LongestGroup + Second;
+constexpr std::int64_t Picture = 40'000, Rounded = 2 * Second;
 constexpr std::int64_t LongestGap = 14;       // seconds; a longer one takes no time in the stream
 constexpr std::int64_t Reserve = 5 * Second;  // that a disk may need to go on
 constexpr std::size_t GroupSize = 1 << 20;
@@ -79,6 +81,7 @@ int TSFrameQueue::take(const AVData& frame) {
     group.size += size;
     size_ += size;
     group.lastTime = pictureTime_;
+    group.streamEnd = streamTime_;
     if (frame.isVideo()) ++group.pictures;
     return Taken;
 }
@@ -140,6 +143,7 @@ void TSFrameQueue::endGroup() {
     RecordBlock& block = growing_->block;
     block.packets = {growing_->memory.get(), growing_->size};
     block.seconds = static_cast<int>((growing_->lastTime - block.time + Second / 2) / Second);
+    growing_->waitsSince = streamTime_;
     (growing_->recording != 0 ? waiting_ : held_).push_back(std::move(growing_));
 }
 
@@ -158,14 +162,11 @@ void TSFrameQueue::record(const AlarmMarks& alarms, bool isLocked) {
     const std::lock_guard guard(mutex_);
     alarms_ = alarms;
     isLocked_ = isLocked;
-    const bool hasBegun = recording_ == 0;
-    if (hasBegun) recording_ = ++lastRecording_;
+    if (recording_ == 0) recording_ = ++lastRecording_;
     if (growing_ != nullptr) mark(*growing_);
-    // Only what the last recording ended with can stand before the first key picture.
-    FrameGroup* first = held_.empty() ? growing_.get() : held_.front().get();
-    if (first != nullptr && hasBegun) first->block.continues = !first->block.isKey;
     for (auto& group : held_) {
         mark(*group);
+        group->waitsSince = streamTime_;
         waiting_.push_back(std::move(group));
     }
     held_.clear();
@@ -204,6 +205,7 @@ void TSFrameQueue::pop() {
     if (waiting_.empty()) return;
     auto group = std::move(waiting_.front());
     waiting_.pop_front();
+    fileTime_ = group->streamEnd + group->shift + Picture;
     recycle(std::move(group));
 }
 
@@ -215,15 +217,19 @@ bool TSFrameQueue::continueAt(std::int64_t time) {
         const std::lock_guard guard(mutex_);
         if (waiting_.empty()) return false;
         group = waiting_.front().get();
-        shift = shift_ = time - group->streamTime;
+        // How long a file is, its index tells in rounded numbers, and its time must not go back.
+        const bool isLast = std::abs(fileTime_ - time) < Rounded;
+        const std::int64_t begin = time == 0 ? 0 : isLast ? fileTime_ : time + Rounded;
+        shift = shift_ = begin - group->streamTime;
     }
     return stamp(*group, shift);
 }
 
+/// What is held for a recording to come may take what it needs, within reason; so may what the disk takes in time.
 bool TSFrameQueue::isFull(std::size_t size) const {
     if (size_ == 0 || size_ + size <= memory_) return false;
-    const FrameGroup& oldest = *(!waiting_.empty() ? waiting_.front() : !held_.empty() ? held_.front() : growing_);
-    return streamTime_ - oldest.streamTime > before_ + Reserve || size_ + size > MostMemory * memory_;
+    if (size_ + size > MostMemory * memory_) return true;
+    return recording_ != 0 && !waiting_.empty() && streamTime_ - waiting_.front()->waitsSince > before_ + Reserve;
 }
 
 bool TSFrameQueue::makeRoom(const AVData& frame, std::size_t size) {
@@ -263,8 +269,7 @@ void TSFrameQueue::recycle(std::unique_ptr<FrameGroup> group) {
     group->size = 0;
     group->pictures = group->recording = 0;
     group->isLocked = false;
-    group->block.alarms = {};
-    group->block.continues = false;
+    group->block = {};
     spare_ = std::move(group);
 }
 

@@ -28,7 +28,9 @@ struct FrameGroup {
     std::int64_t arrival = 0;     // of its first frame, on the steady clock
     std::int64_t lastTime = 0;    // of its last picture
     std::int64_t streamTime = 0;  // of its first frame, in a stream without gaps
-    std::int64_t shift = 0;       // from there to the times in the packets
+    std::int64_t streamEnd = 0;   // of its last picture
+    std::int64_t waitsSince = 0;  // when it was given to the disk
+    std::int64_t shift = 0;       // from the stream to the times in the packets
     int pictures = 0;
 };
 
@@ -37,8 +39,8 @@ struct FrameGroup {
 /// recording, and always all that the newest picture builds on.
 class TSFrameQueue : public HeldFrames {
 public:
-    /// So many bytes may wait in any case. Of a camera that sends more, five seconds may wait besides those before a
-    /// recording.
+    /// So many bytes may wait in any case. Of a camera that sends more, five seconds may wait for the disk besides
+    /// those before a recording.
     explicit TSFrameQueue(std::size_t memory);
 
     enum Result { Taken = 0, Empty = 1, Useless = -1, NoRoom = -2 };
@@ -108,6 +110,7 @@ private:
     std::int64_t streamTime_ = 0;                    // the same in the stream
     std::optional<std::int64_t> origin_;             // what lies between
     std::int64_t shift_ = 0;                         // from the stream to the file that is written
+    std::int64_t fileTime_ = 0;                      // how far that file has come
 };
 
 }  // namespace vexcore

@@ -2,11 +2,13 @@
 
 #include <gmock/gmock.h>
 
-#include <optional>
+#include <fstream>
+#include <sstream>
 #include <thread>
 
 #include "platform/DiskFault.h"
 #include "tests/vexcore/recording/TestDisks.h"
+#include "vexcore/media/TransportReader.h"
 #include "vexcore/storage/RecordSearch.h"
 
 using namespace vexcore;
@@ -100,6 +102,32 @@ TEST(RecordService, StoresWhatACameraSentBeforeItFellSilent) {
     EXPECT_EQ(disks.recorded(camera.source), range(0, 15));
 }
 
+TEST(RecordService, GoesOnInOneFileAfterAShortStop) {
+    TestDisks disks({"a"});
+    disks.start();
+    Camera camera(disks, 1);
+    for (int i = 0; i < 10; ++i) {
+        camera.service->setReasons({ByPlan}, false);
+        camera.send(33);
+        camera.service->setReasons({}, false);
+        camera.send(2);
+        if (i % 3 == 0) camera.service->reopen();
+    }
+    camera.service.reset();
+    disks.writers.reset();
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 348));
+    RecordCounts counts;
+    EXPECT_EQ(countRecords(disks.disks, sourceOf(camera.source), counts), 0);
+    EXPECT_EQ(counts.files, 1);
+    // Its own time never goes back.
+    const std::string packets = play(disks.disks, sourceOf(camera.source), 1, 0);
+    Bytes left = bytesOf(packets.data(), packets.size());
+    TransportReader reader;
+    TransportFrame frame;
+    for (std::uint64_t last = 0, i = 0; reader.read(left, frame); last = frame.time, ++i)
+        EXPECT_TRUE(i == 0 || frame.time > last) << i << " " << last << " " << frame.time;
+}
+
 TEST(RecordService, TriesAgainWhenNoDiskWorks) {
     quenor::ClockShift clock;
     TestDisks disks({"a", "b"});
@@ -122,6 +150,10 @@ TEST(RecordService, TriesAgainWhenNoDiskWorks) {
     disks.writers.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
     EXPECT_THAT(disks.alarms(), ElementsAre(9, 11));
+    std::ostringstream log;
+    log << std::ifstream(disks.folder / "log/RecordService.log").rdbuf();
+    EXPECT_THAT(log.str(),
+                testing::HasSubstr("[gate_1] nRet:-768 write record date failed for hasn't find useable dir"));
 }
 
 TEST(RecordService, NeverWaitsForADisk) {
@@ -141,6 +173,22 @@ TEST(RecordService, NeverWaitsForADisk) {
     }
     disks.writers.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
+}
+
+TEST(RecordService, RaisesAnAlarmWhenADiskIsTooSlow) {
+    TestDisks disks({"a"}, 4 << 20);
+    disks.start();
+    Camera camera(disks, 1, 0, 1'000'000);
+    {
+        DiskFault hanging(disks.folder / "a", DiskFault::Stuck);
+        camera.service->setReasons({ByPlan}, false);
+        EXPECT_EQ(camera.send(5 * 25), 0);
+        EXPECT_THAT(disks.alarms(), testing::IsEmpty());
+        EXPECT_GT(camera.send(5 * 25), 0);
+        EXPECT_THAT(disks.alarms(), Contains(1));
+    }
+    camera.awaitDisk();
+    EXPECT_LT(camera.send(2 * 25), 25);  // goes on with the next key picture
 }
 
 TEST(RecordService, FilesACameraWithAWrongClockByItsOwn) {

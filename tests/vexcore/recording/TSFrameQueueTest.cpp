@@ -127,6 +127,18 @@ TEST_F(TSFrameQueueTest, HoldsTheSecondsBeforeARecording) {
     }
 }
 
+TEST_F(TSFrameQueueTest, HoldsAllThatTheNewestPictureBuildsOn) {
+    TestPictures camera(Noon, 1'000'000, 20 * 25);
+    const auto sendSeconds = [&](int seconds) {
+        for (int i = 0; i < seconds * 25; ++i) ASSERT_EQ(queue_.push(camera.next()), 0);
+    };
+    sendSeconds(36);
+    queue_.record({}, false);
+    sendSeconds(5);
+    queue_.stop();
+    EXPECT_EQ(storeAll(), range(20 * 25, 41 * 25));
+}
+
 TEST_F(TSFrameQueueTest, LosesNothingBetweenTwoRecordings) {
     queue_.record({}, false);
     send(40);
@@ -137,7 +149,25 @@ TEST_F(TSFrameQueueTest, LosesNothingBetweenTwoRecordings) {
     send(5);
     queue_.stop();
     EXPECT_EQ(storeAll(), range(40, 50));
-    EXPECT_TRUE(block_.continues);
+}
+
+TEST_F(TSFrameQueueTest, TakesSoundAlong) {
+    AVData sound;
+    sound.setESStreamType(AVData::Audio);
+    sound.setEncoderType(EncoderType::G711A);
+    sound.setData("<picture 9999999>", 17);
+    queue_.record({}, false);
+    EXPECT_EQ(queue_.push(sound), Useless);
+    send(2);
+    EXPECT_EQ(queue_.push(sound), 0);
+    send(1);
+    queue_.stop();
+    EXPECT_THAT(store(), testing::ElementsAre(0, 1, 9999999, 2));
+    EXPECT_EQ(queue_.push(sound), 0);
+    queue_.record({}, false);
+    queue_.stop();
+    EXPECT_THAT(store(), testing::ElementsAre(9999999));
+    EXPECT_FALSE(block_.isVideo);
 }
 
 TEST_F(TSFrameQueueTest, GoesOnInTheTimeOfAFile) {
@@ -154,7 +184,7 @@ TEST_F(TSFrameQueueTest, GoesOnInTheTimeOfAFile) {
     TransportReader reader;
     TransportFrame frame;
     for (std::uint64_t i = 0; reader.read(left, frame); ++i) {
-        // The gap takes no time but what is missing to a whole second.
-        EXPECT_EQ(frame.time, 100 * 90'000 + i * 3600) << i;
+        // The gap takes no time but what is missing to a whole second. The file may be longer than its index says.
+        EXPECT_EQ(frame.time, 102 * 90'000 + i * 3600) << i;
     }
 }

@@ -13,7 +13,8 @@ namespace vexcore {
 /// what they hold.
 class TestPictures {
 public:
-    explicit TestPictures(std::int64_t time, int bytesPerSecond = 20'000) : pictureSize_(bytesPerSecond / 30) {
+    explicit TestPictures(std::int64_t time, int bytesPerSecond = 20'000, int keyInterval = 25)
+        : pictureSize_(bytesPerSecond / 30), keyInterval_(keyInterval) {
         frame_.setTimeStamp(time * 1'000'000);
         frame_.setESStreamType(AVData::Video);
         frame_.setEncoderType(EncoderType::H264);
@@ -23,7 +24,7 @@ public:
 
     /// The next picture, whose bytes are valid until the one after it. What a test changes of it stays.
     AVData& next() {
-        const bool isKey = number_ % 25 == 0;
+        const bool isKey = number_ % keyInterval_ == 0;
         char mark[24];
         std::snprintf(mark, sizeof mark, "<picture %07d>", number_);
         bytes_.assign(isKey ? 6 * pictureSize_ : pictureSize_, 'x');
@@ -39,7 +40,7 @@ public:
     void wait(int seconds) { frame_.setTimeStamp(frame_.getTimeStamp() + seconds * 1'000'000); }
 
 private:
-    const int pictureSize_;
+    const int pictureSize_, keyInterval_;
     int number_ = 0;
     std::string bytes_;
     AVData frame_;
