@@ -44,6 +44,10 @@ struct VEXCORE_API Settings {
     /// may restart a device or format its disks.
     std::vector<int> ptzChannelCommands;
 
+    /// Most devices, each with its cameras, that a search or the online service remembers: anybody in the network may
+    /// announce some.
+    std::size_t announcedDevices = 20'000;
+
     /// TLS to devices. A device must show a certificate signed by an authority in the CA file (keep one of your own:
     /// any name that it signed is taken), or one whose SHA-256 fingerprint is listed (hexadecimal, colons allowed).
     std::string tlsCaFile;

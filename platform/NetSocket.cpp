@@ -41,6 +41,14 @@ void setCustoms(int handle, IPVersion version, bool stream) {
     }
 }
 
+ip_mreqn membershipOfIPv4(const NetAddress& group, unsigned adapterIndex) {
+    return {static_cast<const sockaddr_in*>(group.data())->sin_addr, {}, int(adapterIndex)};
+}
+
+ipv6_mreq membershipOfIPv6(const NetAddress& group, unsigned adapterIndex) {
+    return {static_cast<const sockaddr_in6*>(group.data())->sin6_addr, adapterIndex};
+}
+
 struct OptionName {
     int level;
     int name;
@@ -153,15 +161,22 @@ int getSocketOption(int handle, SocketOption option) {
 
 int joinGroup(int handle, const NetAddress& group, unsigned adapterIndex) {
     if (group.version() == IPVersion::v6) {
-        const ipv6_mreq request{static_cast<const sockaddr_in6*>(group.data())->sin6_addr, adapterIndex};
+        const ipv6_mreq request = membershipOfIPv6(group, adapterIndex);
         const int joined = setOption(handle, IPPROTO_IPV6, IPV6_JOIN_GROUP, request);
         if (joined < 0 || adapterIndex == 0) return joined;
         return setOption(handle, IPPROTO_IPV6, IPV6_MULTICAST_IF, int(adapterIndex));
     }
-    const ip_mreqn request{static_cast<const sockaddr_in*>(group.data())->sin_addr, {}, int(adapterIndex)};
+    const ip_mreqn request = membershipOfIPv4(group, adapterIndex);
     const int joined = setOption(handle, IPPROTO_IP, IP_ADD_MEMBERSHIP, request);
     if (joined < 0 || adapterIndex == 0) return joined;
     return setOption(handle, IPPROTO_IP, IP_MULTICAST_IF, request);
+}
+
+int leaveGroup(int handle, const NetAddress& group, unsigned adapterIndex) {
+    if (group.version() == IPVersion::v6) {
+        return setOption(handle, IPPROTO_IPV6, IPV6_LEAVE_GROUP, membershipOfIPv6(group, adapterIndex));
+    }
+    return setOption(handle, IPPROTO_IP, IP_DROP_MEMBERSHIP, membershipOfIPv4(group, adapterIndex));
 }
 
 }  // namespace quenor

@@ -46,5 +46,7 @@ int getSocketOption(int handle, SocketOption option);
 
 /// Receives a group's datagrams that come in by an adapter, and sends to groups by it. 0 lets the system choose one.
 int joinGroup(int handle, const NetAddress& group, unsigned adapterIndex);
+/// An adapter that has gone keeps its place among the few that a socket may join on, until it is left.
+int leaveGroup(int handle, const NetAddress& group, unsigned adapterIndex);
 
 }  // namespace quenor

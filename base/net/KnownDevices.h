@@ -3,14 +3,18 @@
 #include <map>
 #include <string>
 
+#include "base/Settings.h"
+
 namespace quenor {
 
 /// What has been reported of each device, for searches that report a device again only when it has changed.
 template <class Device>
 class KnownDevices {
 public:
-    /// Remembers the device as it is now.
+    /// Remembers the device as it is now. When there are too many, the others are new each time.
     bool isNewOrChanged(const Device& device) {
+        const bool isFull = devices_.size() >= Settings::instance().announcedDevices;
+        if (isFull && !devices_.contains(device.getDeviceId())) return true;
         const auto [known, isNew] = devices_.try_emplace(device.getDeviceId(), device);
         if (!isNew && known->second == device) return false;
         known->second = device;

@@ -51,6 +51,11 @@ bool ProbeSockets::collect(int milliseconds) {
     return !interrupted_;
 }
 
+void ProbeSockets::close() {
+    select_.removeAll();
+    batches_.clear();
+}
+
 void ProbeSockets::interrupt() {
     interrupted_ = true;
     select_.wake();

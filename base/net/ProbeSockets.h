@@ -31,6 +31,8 @@ public:
     bool collect(int milliseconds);
     /// Whether answers may still come.
     bool isWaiting() const { return !batches_.empty(); }
+    /// Gives the sockets back, with what may still come.
+    void close();
 
     /// Ends every call at once, from any thread.
     void interrupt();

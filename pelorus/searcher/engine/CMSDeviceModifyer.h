@@ -2,15 +2,13 @@
 
 #include <atomic>
 #include <cstdint>
-#include <list>
 #include <optional>
 #include <string>
 
-#include "base/net/SocketReadSelect.h"
+#include "base/net/GroupSockets.h"
 #include "pelorus/messages/DeviceId.h"
 #include "pelorus/messages/HostNetwork.h"
 #include "pelorus/messages/User.h"
-#include "pelorus/searcher/engine/GroupTransfer.h"
 
 namespace pelorus {
 
@@ -27,13 +25,18 @@ public:
     void interrupt();
 
 private:
-    int sendHostNetworkCommand(const std::string& packet, const quenor::Endpoint& group);
-    int recvResponeCommand(std::uint16_t sequence);
-    std::optional<int> readResponse(GroupTransfer& transfer, std::uint16_t sequence, int& failure);
-    void closeTransfers();
+    static quenor::GroupSockets groupSockets(quenor::IPVersion version) {
+        const quenor::Endpoint group = quenor::deviceGroup(version);
+        const auto answers = std::uint16_t(group.port + 1);
+        return {{group}, {.questions = answers, .answers = {answers}}};
+    }
 
-    std::list<GroupTransfer> transfers_;
-    quenor::SocketReadSelect select_;
+    int sendHostNetworkCommand(quenor::GroupSockets& sockets, const std::string& packet);
+    int recvResponeCommand(quenor::GroupSockets& sockets, std::uint16_t sequence);
+    std::optional<int> readResponse(const std::string& datagram, std::uint16_t sequence, int& failure);
+
+    quenor::GroupSockets ipv4_ = groupSockets(quenor::IPVersion::v4);
+    quenor::GroupSockets ipv6_ = groupSockets(quenor::IPVersion::v6);
     std::atomic<bool> interrupted_{false};
 };
 

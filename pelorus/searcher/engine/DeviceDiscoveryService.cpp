@@ -2,22 +2,19 @@
 
 #include <algorithm>
 #include <atomic>
-#include <list>
+#include <optional>
 #include <utility>
 
-#include "base/log/DebugPrinter.h"
+#include "base/net/GroupSockets.h"
 #include "base/net/KnownDevices.h"
-#include "base/net/SocketReadSelect.h"
-#include "pelorus/searcher/engine/GroupTransfer.h"
+#include "pelorus/controller/Transfers.h"
 #include "pelorus/searcher/engine/SearchMessages.h"
+#include "platform/Adapter.h"
 #include "platform/Clock.h"
 #include "platform/Thread.h"
 
 namespace pelorus {
 namespace {
-
-using quenor::DebugPrinter;
-using quenor::SocketReadSelect;
 
 constexpr int searchCommand = 30539;
 constexpr std::int64_t millisecond = 1000;
@@ -32,33 +29,17 @@ public:
     void stop();
 
     std::vector<std::string> adapterNames;
-    quenor::Endpoint group = deviceGroup(quenor::IPVersion::v4);
+    quenor::Endpoint group = quenor::deviceGroup(quenor::IPVersion::v4);
     IDeviceDiscoveryListener* listener = nullptr;
     bool onlyNew = false;
     int searchInterval = 10;  // seconds
 
 private:
-    struct Adapter {
-        Adapter(std::string itsName, std::string itsAddress, quenor::IPVersion version)
-            : name(std::move(itsName)), address(std::move(itsAddress)), search(version), reply(version) {}
-        int open(const quenor::Endpoint& group);
-
-        const std::string name;
-        const std::string address;
-        GroupTransfer search;
-        GroupTransfer reply;
-    };
-
-    int openAdapters();
-    void closeMoved();
-    void closeAdapters();
+    std::vector<quenor::Adapter> chosenAdapters() const;
     void run();
-    void sendSearch();
-    void receiveReplies(int waitMs);
-    void receiveReply(GroupTransfer& transfer);
+    void report(const std::string& datagram);
 
-    std::list<Adapter> adapters_;
-    SocketReadSelect select_;
+    std::optional<quenor::GroupSockets> sockets_;
     quenor::KnownDevices<DeviceSummaryInfo> known_;
     std::atomic<bool> stopping_{false};
     quenor::Thread thread_;
@@ -67,57 +48,31 @@ private:
 int DeviceDiscoveryServiceImpl::start() {
     if (thread_.isJoinable()) return -11;
     if (adapterNames.empty() || (group.address.empty() && group.port == 0) || !listener) return -661;
-    if (const int result = openAdapters()) return result;
+    // Some devices answer to the port that the question came from.
+    const quenor::GroupSockets::Ports ports{.questions = group.port, .answers = {std::uint16_t(group.port + 1)}};
+    sockets_.emplace(std::vector{group}, ports);
+    int result = sockets_->useAdapters(chosenAdapters());
     stopping_ = false;
-    if (thread_.start("DeviceDiscoveryServiceImpl", [this] { run(); })) return 0;
-    closeAdapters();
-    return -12;
+    if (result == 0 && !thread_.start("DeviceDiscoveryServiceImpl", [this] { run(); })) result = -12;
+    if (result != 0) sockets_.reset();
+    return result;
 }
 
 void DeviceDiscoveryServiceImpl::stop() {
     stopping_ = true;
-    select_.wake();
+    if (sockets_) sockets_->wake();
     thread_.join();
-    closeAdapters();
+    sockets_.reset();
     known_.clear();
 }
 
-int DeviceDiscoveryServiceImpl::Adapter::open(const quenor::Endpoint& group) {
-    const int result = search.openForSearch(group, name);
-    return result != 0 ? result : reply.openForAnswers(group, name);
-}
-
-// Whichever isn't open yet, also while the search goes on.
-int DeviceDiscoveryServiceImpl::openAdapters() {
-    int failure = 0;
-    for (const std::string& name : adapterNames) {
-        if (std::ranges::find(adapters_, name, &Adapter::name) != adapters_.end()) continue;
-        Adapter& adapter = adapters_.emplace_back(name, groupAddressOf(name, group.version), group.version);
-        if (const int result = adapter.open(group)) {
-            DebugPrinter::print(2, "no search through adapter %s: %d\n", name.c_str(), result);
-            failure = result;
-            adapters_.pop_back();
-            continue;
-        }
-        // Some devices answer to the port that the question came from.
-        select_.add(adapter.search.getSocket().getHandle());
-        select_.add(adapter.reply.getSocket().getHandle());
-    }
-    return adapters_.empty() ? failure : 0;
-}
-
-void DeviceDiscoveryServiceImpl::closeMoved() {
-    std::erase_if(adapters_, [this](Adapter& adapter) {
-        if (groupAddressOf(adapter.name, group.version) == adapter.address) return false;
-        select_.remove(adapter.search.getSocket().getHandle());
-        select_.remove(adapter.reply.getSocket().getHandle());
-        return true;
+std::vector<quenor::Adapter> DeviceDiscoveryServiceImpl::chosenAdapters() const {
+    std::vector<quenor::Adapter> adapters = quenor::listAdapters();
+    std::erase_if(adapters, [this](const quenor::Adapter& adapter) {
+        return adapter.kind != quenor::Adapter::Kind::ethernet ||
+               std::ranges::find(adapterNames, adapter.name) == adapterNames.end();
     });
-}
-
-void DeviceDiscoveryServiceImpl::closeAdapters() {
-    select_.removeAll();
-    adapters_.clear();
+    return adapters;
 }
 
 void DeviceDiscoveryServiceImpl::run() {
@@ -126,37 +81,18 @@ void DeviceDiscoveryServiceImpl::run() {
     while (!stopping_) {
         const std::int64_t now = quenor::Clock::steady();
         if (now >= nextSearch) {
-            closeMoved();
-            openAdapters();
-            sendSearch();
+            sockets_->useAdapters(chosenAdapters());
+            sockets_->send(packSearch(searchCommand, 0));
             nextSearch = now + interval;
         }
-        receiveReplies(int((nextSearch - now) / millisecond) + 1);
-    }
-}
-
-void DeviceDiscoveryServiceImpl::sendSearch() {
-    const std::string packet = packSearch(searchCommand, 0);
-    for (Adapter& adapter : adapters_) adapter.search.sendCommand(packet, group, 0);
-}
-
-void DeviceDiscoveryServiceImpl::receiveReplies(int waitMs) {
-    const int count = select_.wait(waitMs);
-    for (int i = 0; i < count && !stopping_; ++i) {
-        SocketReadSelect::Event event;
-        const int socket = select_.getEvent(i, event);
-        for (Adapter& adapter : adapters_) {
-            if (adapter.search.getSocket().getHandle() == socket) receiveReply(adapter.search);
-            if (adapter.reply.getSocket().getHandle() == socket) receiveReply(adapter.reply);
-        }
+        sockets_->receive(int((nextSearch - now) / millisecond) + 1,
+                          [this](const auto& datagram) { report(datagram.bytes); });
     }
 }
 
 // Anybody may send to this port. Whatever is no answer of a device is dropped.
-void DeviceDiscoveryServiceImpl::receiveReply(GroupTransfer& transfer) {
-    std::string datagram;
-    quenor::Endpoint from;
-    if (transfer.receiveCommand(datagram, 0, from) != 0) return;
+void DeviceDiscoveryServiceImpl::report(const std::string& datagram) {
+    if (stopping_) return;
     const auto device = readSearchAnswer(datagram);
     if (device && (!onlyNew || known_.isNewOrChanged(*device))) listener->onDeviceDiscovered(*device);
 }

@@ -1,0 +1,218 @@
+#include "base/net/GroupSockets.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/log/DebugPrinter.h"
+#include "platform/Adapter.h"
+#include "platform/NetSocket.h"
+
+namespace quenor {
+namespace {
+
+constexpr int noAddress = -214, notJoined = -215, noWay = -211;
+constexpr int receiveBufferSize = 1 << 20;      // all devices answer at once
+constexpr std::size_t largestDatagram = 65536;  // a recorder tells of all its cameras in one
+constexpr int datagramsInTurn = 256;            // then the other sockets are looked at
+
+/// The first address of that version, or null.
+const NetAddress* addressOf(const Adapter& adapter, IPVersion version) {
+    const auto found = std::ranges::find(adapter.addresses, version, &NetAddress::version);
+    return found == adapter.addresses.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+Endpoint deviceGroup(IPVersion version) { return {version == IPVersion::v6 ? "ff12::1" : "234.5.6.7", 31001, version}; }
+
+GroupSockets::GroupSockets(const std::vector<Endpoint>& groups, Ports ports)
+    : ports_(std::move(ports)), buffer_(largestDatagram) {
+    for (const Endpoint& address : groups) {
+        Group& group = groups_.emplace_back();
+        group.address = address;
+        for (const std::uint16_t port : ports_.answers) group.ears.emplace_back(address.version, port);
+    }
+}
+
+int GroupSockets::useAdapters(const std::vector<Adapter>& adapters) {
+    int failure = noAddress;
+    bool works = false;
+    for (Group& group : groups_) {
+        const int result = fit(group, waysTo(group, adapters));
+        works = works || result == 0;
+        if (result != 0) failure = result;
+    }
+    return works ? 0 : failure;
+}
+
+std::vector<GroupSockets::Way> GroupSockets::waysTo(const Group& group, const std::vector<Adapter>& adapters) const {
+    const IPVersion version = group.address.version;
+    std::vector<Way> ways;
+    for (const Adapter& adapter : adapters) {
+        const NetAddress* address = addressOf(adapter, version);
+        if (!address) continue;
+        Way way{adapter.index, Endpoint::any(version, ports_.questions), group.address};
+        if (version == IPVersion::v6) {
+            way.group.address += '%' + adapter.name;
+        } else {
+            way.local.address = address->text();
+        }
+        ways.push_back(std::move(way));
+    }
+    return ways;
+}
+
+int GroupSockets::fit(Group& group, const std::vector<Way>& ways) {
+    if (ways.empty()) close(group);
+    std::erase_if(group.askers, [&](Asker& asker) {
+        if (std::ranges::find(ways, asker.way) != ways.end()) return false;
+        close(asker.transfer);
+        return true;
+    });
+    int failure = noAddress;
+    for (const Way& way : ways) {
+        if (std::ranges::find(group.askers, way, &Asker::way) != group.askers.end()) continue;
+        Asker& asker = group.askers.emplace_back(way);
+        if (const int result = open(asker.transfer, way.local)) {
+            DebugPrinter::print(2, "no questions from %s: %d\n", way.local.toText().c_str(), result);
+            failure = result;
+            group.askers.pop_back();
+        }
+    }
+    if (group.askers.empty()) return failure;
+    int result = 0;
+    for (Ear& ear : group.ears) {
+        const int heard = fitEar(ear, group.address, ways);
+        if (result == 0) result = heard;
+    }
+    return result;
+}
+
+void GroupSockets::close(Group& group) {
+    for (Asker& asker : group.askers) close(asker.transfer);
+    for (Asker& asker : group.direct) close(asker.transfer);
+    for (Ear& ear : group.ears) {
+        close(ear.transfer);
+        ear.adapters.clear();
+    }
+    group.askers.clear();
+    group.direct.clear();
+}
+
+// Only a socket on every address hears a group, and it hears it on those adapters alone where it has joined.
+int GroupSockets::fitEar(Ear& ear, const Endpoint& group, const std::vector<Way>& ways) {
+    const auto address = NetAddress::parse(group.address, ear.port, group.version);
+    if (!address) return notJoined;
+    if (!ear.transfer.isOpen()) {
+        if (const int result = open(ear.transfer, Endpoint::any(group.version, ear.port))) return result;
+    }
+    const int socket = ear.transfer.getSocket().getHandle();
+    std::erase_if(ear.adapters, [&](unsigned adapter) {
+        if (std::ranges::find(ways, adapter, &Way::adapter) != ways.end()) return false;
+        leaveGroup(socket, *address, adapter);
+        return true;
+    });
+    for (const Way& way : ways) {
+        if (std::ranges::find(ear.adapters, way.adapter) != ear.adapters.end()) continue;
+        if (const int result = joinGroup(socket, *address, way.adapter); result < 0) {
+            DebugPrinter::print(2, "adapter %u can't join %s: %d\n", way.adapter, group.toText().c_str(), result);
+            continue;
+        }
+        ear.adapters.push_back(way.adapter);
+    }
+    return ear.adapters.empty() ? notJoined : 0;
+}
+
+int GroupSockets::open(DatagramTransfer& transfer, const Endpoint& local) {
+    int result = transfer.open();
+    if (result != 0) return result;
+    QNSocket& socket = transfer.getSocket();
+    socket.setReuseAddress(local.port != 0);
+    result = transfer.bind(local);
+    if (result == 0 && !select_.add(socket.getHandle())) result = -202;
+    if (result != 0) {
+        transfer.close();
+    } else {
+        socket.setRecvBufferSize(receiveBufferSize);
+    }
+    return result;
+}
+
+void GroupSockets::close(DatagramTransfer& transfer) {
+    select_.remove(transfer.getSocket().getHandle());
+    transfer.close();
+}
+
+int GroupSockets::send(std::string_view packet) {
+    int failure = noAddress;
+    bool left = false;
+    for (const Group& group : groups_) {
+        const int result = send(packet, Endpoint::any(group.address.version));
+        left = left || result == 0;
+        if (result != 0) failure = result;
+    }
+    return left ? 0 : failure;
+}
+
+int GroupSockets::send(std::string_view packet, const Endpoint& local) {
+    const auto address = NetAddress::parse(local.address, 0, local.version);
+    if (!address) return noAddress;
+    const bool toAll = address->text() == Endpoint::any(local.version).address;
+    const unsigned adapter = toAll ? 0 : adapterWith(*address);
+    int failure = noAddress;
+    bool left = false;
+    for (Group& group : groups_) {
+        if (group.address.version != local.version) continue;
+        for (Asker& asker : group.askers) {
+            if (!toAll && asker.way.adapter != adapter) continue;
+            const int result = asker.transfer.sendCommand(packet, asker.way.group, 0);
+            left = left || result == 0;
+            if (result != 0) failure = result;
+        }
+    }
+    return left ? 0 : failure;
+}
+
+int GroupSockets::sendTo(std::string_view packet, const Endpoint& device) {
+    for (Group& group : groups_) {
+        if (group.address.version != device.version) continue;
+        if (group.direct.empty()) {
+            Asker& asker = group.direct.emplace_back(Way{0, Endpoint::any(device.version), {}});
+            if (const int result = open(asker.transfer, asker.way.local)) {
+                group.direct.clear();
+                return result;
+            }
+        }
+        return group.direct.front().transfer.sendCommand(packet, device, 0);
+    }
+    return noWay;
+}
+
+void GroupSockets::receive(int timeoutMs, const std::function<void(const Datagram&)>& take) {
+    const int count = select_.wait(timeoutMs);
+    for (int i = 0; i < count; ++i) {
+        SocketReadSelect::Event event;
+        const int ready = select_.getEvent(i, event);
+        const auto readIf = [&](DatagramTransfer& transfer, bool isToQuestion) {
+            if (transfer.getSocket().getHandle() == ready) read(transfer, isToQuestion, take);
+        };
+        for (Group& group : groups_) {
+            for (Ear& ear : group.ears) readIf(ear.transfer, false);
+            for (Asker& asker : group.askers) readIf(asker.transfer, true);
+            for (Asker& asker : group.direct) readIf(asker.transfer, true);
+        }
+    }
+}
+
+void GroupSockets::read(DatagramTransfer& transfer, bool isToQuestion,
+                        const std::function<void(const Datagram&)>& take) {
+    for (int i = 0; i < datagramsInTurn; ++i) {
+        Datagram datagram{.bytes = {}, .from = {}, .isToQuestion = isToQuestion};
+        const int length = transfer.getSocket().recvFrom(buffer_.data(), int(buffer_.size()), &datagram.from, 0);
+        if (length < 0) return;
+        datagram.bytes.assign(buffer_.data(), std::size_t(length));
+        take(datagram);
+    }
+}
+
+}  // namespace quenor
