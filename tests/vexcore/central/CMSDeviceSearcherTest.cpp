@@ -1,0 +1,139 @@
+#include "vexcore/CMSDeviceSearcher.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <future>
+#include <optional>
+
+#include "platform/Process.h"
+#include "tests/vexcore/central/Announcements.h"
+#include "tests/vexcore/central/NearDevice.h"
+#include "tests/vexcore/central/Told.h"
+#include "vexcore/protocol/CommandDatagram.h"
+
+using quenor::Endpoint;
+using quenor::isInNamespace;
+using quenor::twoNetworks;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace vexcore {
+
+TEST(CMSDeviceSearcherTest, ReportsDevicesBehindEveryAdapterHoweverTheyTalk) {
+    if (!isInNamespace(twoNetworks)) return;
+    Told told;
+    NearDevice first(0), second(1, 140);
+    CMSDeviceSearcher searcher, another;
+    searcher.setDeviceSearcherListener(&told);
+    ASSERT_EQ(searcher.start(), 0);
+    EXPECT_EQ(searcher.start(), -11);
+    ASSERT_EQ(another.start(), 0) << "they share the ports";
+
+    Endpoint asker;
+    const std::string question = CommandDatagram::write(buildCommand(21, ""));
+    EXPECT_EQ(second.hearGroup(&asker), question);
+    EXPECT_EQ(first.hearGroup(), question);
+    second.tell(inBytes("ANSWER"), asker);
+    for (const std::string& junk : {std::string(5000, '\xFF'), std::string(100, 'x'), question}) {
+        first.tellAll(junk);
+    }
+    first.tellAll(inXml("GROUP"));
+    first.tellAll(CommandDatagram::write(withNetwork("FRAMED")), 31001);
+    second.tell(inBytes("STRAIGHT"), {"10.1.1.1", 31002});
+    EXPECT_THAT(told.take(4), UnorderedElementsAre("ANSWER 10.1.1.140", "GROUP 10.1.0.128", "FRAMED 10.1.0.128",
+                                                   "STRAIGHT 10.1.1.140"));
+    another.stop();
+    first.tellAll(inXml("LATER"));
+    EXPECT_THAT(told.take(1), ElementsAre("LATER 10.1.0.128"));
+}
+
+TEST(CMSDeviceSearcherTest, FollowsAdaptersThatComeAndGo) {
+    if (!isInNamespace(twoNetworks + "ip link set cam0 down\nip address flush dev cam0\nip link set cam1 down\n"
+                                     "ip address flush dev cam1\n")) {
+        return;
+    }
+    Told told;
+    NearDevice device(1);
+    CMSDeviceSearcher searcher;
+    searcher.setDeviceSearcherListener(&told);
+    ASSERT_EQ(searcher.start(), 0) << "no network yet";
+    for (const char* address : {"10.1.1.1/24", "10.1.1.7/24"}) {
+        ASSERT_EQ(quenor::runProgram("ip", {"address", "add", address, "dev", "cam1"}), 0);
+        ASSERT_EQ(quenor::runProgram("ip", {"link", "set", "cam1", "up"}), 0);
+        Endpoint asker;
+        EXPECT_FALSE(device.hearGroup(&asker).empty());
+        EXPECT_EQ(asker.address + "/24", address);
+        device.tellAll(inXml("CAM"));
+        EXPECT_THAT(told.take(1), ElementsAre("CAM 10.1.1.128"));
+        ASSERT_EQ(quenor::runProgram("ip", {"address", "flush", "dev", "cam1"}), 0);
+    }
+}
+
+TEST(CMSDeviceSearcherTest, HearsTheGroupOfIPv6) {
+    if (!isInNamespace(R"(
+            ip link add cam0 type veth peer name far0
+            ip address add fd00::1/64 dev cam0 nodad
+            ip link set cam0 up
+            ip link set far0 up)")) {
+        return;
+    }
+    Told told;
+    CMSDeviceSearcher searcher;
+    searcher.setDeviceSearcherListener(&told);
+    ASSERT_EQ(searcher.start(), 0);
+    quenor::QNSocket device(quenor::IPVersion::v6, quenor::SocketType::datagram);
+    ASSERT_TRUE(device.open() && device.bind({"fd00::1", 0, quenor::IPVersion::v6}));
+    const std::string words = inXml("CAM");
+    ASSERT_GT(device.sendTo(words.data(), int(words.size()), {"ff12::1%cam0", 31002, quenor::IPVersion::v6}), 0);
+    EXPECT_THAT(told.take(1), ElementsAre("CAM fd00::1"));
+}
+
+TEST(CMSDeviceSearcherTest, ItsListenerMayStopItAndEndIt) {
+    if (!isInNamespace(twoNetworks)) return;
+    Told told;
+    NearDevice device(0);
+    std::optional<CMSDeviceSearcher> searcher(std::in_place);
+    searcher->setDeviceSearcherListener(&told);
+    for (const bool ends : {false, true}) {
+        std::promise<void> done;
+        told.inside = [&] {
+            searcher->setDeviceSearcherListener(ends ? nullptr : &told);
+            searcher->stop();
+            if (ends) searcher.reset();
+            done.set_value();
+        };
+        int started = -11;
+        while (started == -11) started = searcher->start();  // the thread may still be on its way out
+        ASSERT_EQ(started, 0);
+        device.hearGroup();
+        device.tellAll(inXml("CAM"));
+        done.get_future().wait();
+        EXPECT_EQ(told.take(1).size(), 1U);
+    }
+}
+
+TEST(CMSDeviceSearcherTest, NoCallRunsOnceTheListenerIsRemovedOrTheSearcherStopped) {
+    if (!isInNamespace(twoNetworks)) return;
+    NearDevice device(0);
+    for (const bool stops : {false, true}) {
+        Told told;
+        std::promise<void> entered;
+        std::atomic<bool> left{false};
+        told.inside = [&] {
+            entered.set_value();
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            left = true;
+        };
+        CMSDeviceSearcher searcher;
+        searcher.setDeviceSearcherListener(&told);
+        ASSERT_EQ(searcher.start(), 0);
+        device.hearGroup();
+        device.tellAll(inXml("CAM"));
+        entered.get_future().wait();
+        stops ? searcher.stop() : searcher.setDeviceSearcherListener(nullptr);
+        EXPECT_TRUE(left);
+    }
+}
+
+}  // namespace vexcore

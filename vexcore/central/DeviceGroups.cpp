@@ -1,0 +1,144 @@
+#include "vexcore/central/DeviceGroups.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/Adapter.h"
+#include "platform/Clock.h"
+#include "vexcore/protocol/CommandDatagram.h"
+#include "vexcore/protocol/CommandHead.h"
+
+namespace vexcore {
+namespace {
+
+using quenor::GroupSockets;
+using quenor::IPVersion;
+
+constexpr int whoIsThere = 21;
+constexpr std::int64_t second = 1'000'000;
+constexpr int secondsBetweenSearches = 10;
+constexpr int noAdapterYet = -214;
+
+/// Some devices talk to the port at which they hear the questions.
+GroupSockets::Ports ports() {
+    const std::uint16_t questions = quenor::deviceGroup(IPVersion::v4).port;
+    return {.questions = 0, .answers = {questions, std::uint16_t(questions + 1)}};
+}
+
+}  // namespace
+
+std::shared_ptr<DeviceGroups> DeviceGroups::share(int& result) {
+    static std::mutex mutex;
+    static std::weak_ptr<DeviceGroups> present;
+    const std::lock_guard guard(mutex);
+    result = 0;
+    if (auto groups = present.lock()) return groups;
+    auto groups = std::make_shared<DeviceGroups>();
+    result = groups->open();
+    if (result != 0) return nullptr;
+    present = groups;
+    return groups;
+}
+
+DeviceGroups::DeviceGroups()
+    : sockets_({quenor::deviceGroup(IPVersion::v4), quenor::deviceGroup(IPVersion::v6)}, ports()) {}
+
+int DeviceGroups::open() {
+    const int result = sockets_.useAdapters(quenor::listAdapters());
+    if (result != 0 && result != noAdapterYet) return result;
+    const auto halt = [this] {
+        const std::lock_guard guard(mutex_);
+        isEnding_ = true;
+        sockets_.wake();
+    };
+    return reader_.start("DeviceGroups", {.run = [this] { run(); }, .halt = halt});
+}
+
+void DeviceGroups::join(std::shared_ptr<GroupMember> member) {
+    const bool isSearching = member->isSearching();
+    {
+        const std::lock_guard guard(mutex_);
+        members_.push_back(std::move(member));
+    }
+    if (isSearching) post([this](GroupSockets&) { search(); });
+}
+
+void DeviceGroups::leave(const GroupMember& member) {
+    const std::lock_guard guard(mutex_);
+    std::erase_if(members_, [&](const auto& one) { return one.get() == &member; });
+}
+
+void DeviceGroups::post(std::function<void(GroupSockets&)> task) {
+    const std::lock_guard guard(mutex_);
+    tasks_.push_back(std::move(task));
+    sockets_.wake();
+}
+
+void DeviceGroups::run() {
+    std::int64_t nextSecond = quenor::Clock::steady() + second;
+    int seconds = 0;
+    for (;;) {
+        doTasks();
+        {
+            const std::lock_guard guard(mutex_);
+            if (isEnding_) return;
+        }
+        const std::int64_t left = nextSecond - quenor::Clock::steady();
+        sockets_.receive(int(std::clamp<std::int64_t>(left, 0, second) / 1000) + 1,
+                         [this](const auto& datagram) { hear(datagram); });
+        const std::int64_t now = quenor::Clock::steady();
+        if (now < nextSecond) continue;
+        nextSecond = now + second;
+        if (++seconds % secondsBetweenSearches == 0) search();
+        for (const auto& member : getMembers()) member->onSecond(sockets_);
+    }
+}
+
+void DeviceGroups::doTasks() {
+    std::vector<std::function<void(GroupSockets&)>> tasks;
+    {
+        const std::lock_guard guard(mutex_);
+        tasks.swap(tasks_);
+    }
+    for (const auto& task : tasks) task(sockets_);
+}
+
+/// Adapters may have come, gone or changed their address since the last time.
+void DeviceGroups::search() {
+    sockets_.useAdapters(quenor::listAdapters());
+    const auto members = getMembers();
+    const bool isWanted = std::ranges::any_of(members, [](const auto& member) { return member->isSearching(); });
+    if (isWanted) sockets_.send(CommandDatagram::write(buildCommand(whoIsThere, {})));
+}
+
+void DeviceGroups::hear(const GroupSockets::Datagram& datagram) {
+    auto read = CommandDatagram::read(datagram.bytes);
+    if (!read) return;
+    const HeardCommand heard{std::move(read->command), datagram.from, datagram.isToQuestion};
+    for (const auto& member : getMembers()) member->hear(heard);
+}
+
+std::vector<std::shared_ptr<GroupMember>> DeviceGroups::getMembers() {
+    const std::lock_guard guard(mutex_);
+    return members_;
+}
+
+int startInGroups(Worker& worker, const std::string& name, const std::shared_ptr<GroupService>& service) {
+    if (worker.isRunning()) return -11;
+    int result = 0;
+    const auto groups = DeviceGroups::share(result);
+    if (!groups) return result;
+    const auto prepare = [&] {
+        service->prepare();
+        groups->join(service);
+    };
+    const auto deliver = [service, groups] {
+        service->deliver();
+        groups->leave(*service);
+    };
+    result = worker.start(name, {prepare, deliver, [service] { service->halt(); }});
+    if (result == -12) groups->leave(*service);
+    return result;
+}
+
+}  // namespace vexcore
