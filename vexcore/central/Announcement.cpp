@@ -20,7 +20,7 @@ Version versionOf(const char* hardware, const char* software) {
     return version;
 }
 
-void copy(const DeviceSummaryAnnouncement& told, KnownDevice& known) {
+void copy(const DeviceSummary& told, KnownDevice& known) {
     DeviceBaseInfo& device = known.info;
     device.setDeviceId(told.getDeviceId());
     device.setDeviceType(told.getDeviceType());
@@ -99,7 +99,7 @@ int Announcement::read(std::string_view command) {
     if (!head.read(command)) return unreadable;
     const std::string_view body = command.substr(CommandHead::length);
     int result = otherCommand;
-    if (head.commandId == summaryAnnouncement) result = readBytes(body, told_.emplace<DeviceSummaryAnnouncement>());
+    if (head.commandId == summaryAnnouncement) result = readBytes(body, told_.emplace<DeviceSummary>());
     if (head.commandId == baseInfoAnnouncement) result = readXml(body, told_.emplace<DeviceBaseInfo>());
     if (head.commandId == networkAnnouncement) result = readXml(body, told_.emplace<DeviceNetworkAnnouncement>());
     if (head.commandId == configureCommandId) result = readSummaryAnswer(body, told_.emplace<DeviceSummaryInfo>());

@@ -10,7 +10,7 @@
 #include "vexcore/HostNetwork.h"
 #include "vexcore/NetVideoDeviceInfo.h"
 #include "vexcore/messages/DeviceNetworkAnnouncement.h"
-#include "vexcore/messages/DeviceSummaryAnnouncement.h"
+#include "vexcore/messages/DeviceSummary.h"
 
 namespace vexcore {
 
@@ -32,12 +32,12 @@ public:
     int read(std::string_view command);
     std::string getDeviceId() const;
     /// Null unless it was command 16.
-    const DeviceSummaryAnnouncement* getSummary() const { return std::get_if<DeviceSummaryAnnouncement>(&told_); }
+    const DeviceSummary* getSummary() const { return std::get_if<DeviceSummary>(&told_); }
     /// Leaves what this form doesn't carry as it was.
     void copyTo(KnownDevice& known) const;
 
 private:
-    std::variant<DeviceSummaryAnnouncement, DeviceBaseInfo, DeviceNetworkAnnouncement, DeviceSummaryInfo> told_;
+    std::variant<DeviceSummary, DeviceBaseInfo, DeviceNetworkAnnouncement, DeviceSummaryInfo> told_;
 };
 
 /// Asks a device without a login who it is.

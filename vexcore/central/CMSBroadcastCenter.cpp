@@ -52,7 +52,7 @@ private:
     std::atomic<bool> isClosed_{false};
 };
 
-DeviceSummaryInfo toSummary(const DeviceSummaryAnnouncement& told) {
+DeviceSummaryInfo toSummary(const DeviceSummary& told) {
     DeviceSummaryInfo device;
     device.setDeviceId(told.getDeviceId());
     device.setManufacturerId(told.getManufacturerId());
@@ -93,7 +93,7 @@ int CMSBroadcastCenter::recvBroadcast(DeviceSummaryInfo& device, DeviceAccessPar
     Announcement announcement;
     quenor::Endpoint from;
     if (const int result = socket->receive(announcement, from)) return result;
-    const DeviceSummaryAnnouncement& told = *announcement.getSummary();
+    const DeviceSummary& told = *announcement.getSummary();
     device = toSummary(told);
     access = DeviceAccessParam();
     access.setLocalIp(from.address.c_str());

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <string>
 #include <utility>
@@ -25,6 +26,10 @@ public:
         return keep(std::string(device.getDeviceId()) + ' ' + device.getLocalIp());
     }
     int onDeviceStateInfo(const DeviceStateInfo& state) override {
+        {
+            const std::lock_guard guard(mutex_);
+            addresses_[state.getDeviceId()] = state.getDeviceAddr().getIP();
+        }
         return keep(std::string(state.getDeviceId()) + ' ' + std::to_string(state.getOnlineState()));
     }
     int onDeviceBaseInfo(const DeviceBaseInfo&) override { return 0; }
@@ -34,6 +39,11 @@ public:
         std::unique_lock lock(mutex_);
         changed_.wait_for(lock, limit, [&] { return texts_.size() >= count; });
         return std::exchange(texts_, {});
+    }
+
+    std::string getAddress(const std::string& id) {
+        const std::lock_guard guard(mutex_);
+        return addresses_[id];
     }
 
 private:
@@ -50,6 +60,7 @@ private:
     std::mutex mutex_;
     std::condition_variable changed_;
     std::vector<std::string> texts_;
+    std::map<std::string, std::string> addresses_;
 };
 
 }  // namespace vexcore
