@@ -128,7 +128,7 @@ TEST_F(TurningCamera, AlwaysStops) {
     EXPECT_EQ(camera_.rotateLeft(5), 0);
     EXPECT_EQ(camera_.stop(), 0);
     camera_.close();
-    EXPECT_EQ(told(1).substr(0, 24), "(1,5),(0),(9),(3,5),(0),");
+    EXPECT_EQ(told(24).substr(0, 24), "(1,5),(0),(9),(3,5),(0),");
 }
 
 TEST_F(TurningCamera, NeedsTheNumbersOfItsCommands) {
