@@ -1,4 +1,4 @@
-#include "vexcore/storage/SnapshotStorage.h"
+#include "vexcore/pictures/SnapshotStorage.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -9,10 +9,10 @@
 #include "platform/DiskFault.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/storage/RecordTree.h"
+#include "vexcore/pictures/SnapshotDirectory.h"
+#include "vexcore/pictures/SnapshotFiles.h"
+#include "vexcore/pictures/SnapshotSearch.h"
 #include "vexcore/storage/RecordCodes.h"
-#include "vexcore/storage/SnapshotDirectory.h"
-#include "vexcore/storage/SnapshotFiles.h"
-#include "vexcore/storage/SnapshotSearch.h"
 
 using namespace vexcore;
 

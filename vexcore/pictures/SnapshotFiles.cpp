@@ -1,6 +1,6 @@
-#include "vexcore/storage/SnapshotFiles.h"
+#include "vexcore/pictures/SnapshotFiles.h"
 
-#include "vexcore/storage/SnapshotIndex.h"
+#include "vexcore/pictures/SnapshotIndex.h"
 
 namespace vexcore {
 namespace {

@@ -1,4 +1,4 @@
-#include "vexcore/storage/SnapshotStorage.h"
+#include "vexcore/pictures/SnapshotStorage.h"
 
 #include <algorithm>
 #include <utility>

@@ -2,8 +2,8 @@
 
 #include <memory>
 
+#include "vexcore/pictures/SnapshotIndex.h"
 #include "vexcore/storage/RecordWriter.h"
-#include "vexcore/storage/SnapshotIndex.h"
 
 namespace vexcore {
 

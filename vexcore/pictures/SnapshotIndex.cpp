@@ -1,4 +1,4 @@
-#include "vexcore/storage/SnapshotIndex.h"
+#include "vexcore/pictures/SnapshotIndex.h"
 
 #include <algorithm>
 #include <numeric>

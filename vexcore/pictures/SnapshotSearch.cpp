@@ -1,14 +1,14 @@
-#include "vexcore/storage/SnapshotSearch.h"
+#include "vexcore/pictures/SnapshotSearch.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <functional>
 
 #include "base/time/DateTime.h"
+#include "vexcore/pictures/SnapshotFiles.h"
+#include "vexcore/pictures/SnapshotIndex.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
-#include "vexcore/storage/SnapshotFiles.h"
-#include "vexcore/storage/SnapshotIndex.h"
 
 namespace vexcore {
 namespace {

@@ -1,4 +1,4 @@
-#include "vexcore/storage/SnapshotWriter.h"
+#include "vexcore/pictures/SnapshotWriter.h"
 
 #include <algorithm>
 

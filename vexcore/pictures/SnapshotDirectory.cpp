@@ -1,4 +1,4 @@
-#include "vexcore/storage/SnapshotDirectory.h"
+#include "vexcore/pictures/SnapshotDirectory.h"
 
 #include <algorithm>
 
@@ -6,11 +6,11 @@
 #include "platform/Clock.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/RemoteName.h"
+#include "vexcore/pictures/SnapshotFiles.h"
+#include "vexcore/pictures/SnapshotIndex.h"
 #include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
-#include "vexcore/storage/SnapshotFiles.h"
-#include "vexcore/storage/SnapshotIndex.h"
 
 namespace vexcore {
 namespace {

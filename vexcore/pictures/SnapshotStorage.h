@@ -3,8 +3,8 @@
 #include <memory>
 #include <mutex>
 
+#include "vexcore/pictures/SnapshotWriter.h"
 #include "vexcore/storage/RecordDirectories.h"
-#include "vexcore/storage/SnapshotWriter.h"
 
 namespace vexcore {
 
