@@ -23,7 +23,7 @@ int DataChannel::open(Kind kind, const std::function<int()>& request) {
     int result = logins.acquire(device_, isClosed_, session_);
     if (result != 0) return result;
     result = connect(kind);
-    if (result == 0) result = request();
+    if (result == 0) result = connections_.use(*media_, request);
     {
         const std::lock_guard guard(mutex_);
         isOpen_ = result == 0 && !isClosed_;

@@ -10,7 +10,7 @@
 namespace vexcore {
 namespace {
 
-constexpr int overTcp = 2;
+constexpr int overTcp = 2, overRtp = 4;
 
 }  // namespace
 
@@ -31,8 +31,12 @@ void RemoteAudioPlayer::setDeviceInfo(const DeviceInfoEx& device) { state_->devi
 void RemoteAudioPlayer::setTransferProtocol(int protocol) { state_->protocol = protocol == 1 ? 4 : protocol; }
 
 int RemoteAudioPlayer::open() {
-    if (state_->protocol != overTcp) return -217;
-    const auto make = [this] { return std::make_shared<TSAudioTCPTransfer>(state_->device); };
+    const int protocol = state_->protocol;
+    if (protocol != overTcp && protocol != overRtp) return -217;
+    const auto make = [&]() -> std::shared_ptr<TSAudioTransfer> {
+        if (protocol == overRtp) return std::make_shared<TSAudioRTPTransfer>(state_->device);
+        return std::make_shared<TSAudioTCPTransfer>(state_->device);
+    };
     return state_->sound.open(make, [](TSAudioTransfer& sound) { return sound.open(); });
 }
 void RemoteAudioPlayer::close() { state_->sound.close(); }

@@ -12,7 +12,7 @@
 namespace vexcore {
 namespace {
 
-constexpr int overTcp = 2;
+constexpr int overRtp = 1, overTcp = 2;
 constexpr int noCamera = -1;
 constexpr int notOpen = -503;
 
@@ -46,8 +46,12 @@ void RemoteMicrophone::setTransferProtocol(int protocol) { state_->protocol = pr
 
 int RemoteMicrophone::open() {
     if (state_->cameraId == noCamera) return -8;
-    if (state_->protocol != overTcp) return -217;
-    const auto make = [this] { return std::make_shared<TSAudioTCPConnector>(state_->device, state_->cameraId); };
+    const int protocol = state_->protocol;
+    if (protocol != overTcp && protocol != overRtp) return -217;
+    const auto make = [&]() -> std::shared_ptr<TSAudioConnector> {
+        if (protocol == overRtp) return std::make_shared<TSAudioRTPConnector>(state_->device, state_->cameraId);
+        return std::make_shared<TSAudioTCPConnector>(state_->device, state_->cameraId);
+    };
     return state_->sound.open(make, [](TSAudioConnector& sound) { return sound.open(); });
 }
 void RemoteMicrophone::close() { state_->sound.close(); }

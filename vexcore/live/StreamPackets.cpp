@@ -12,7 +12,11 @@ namespace vexcore {
 
 int nextStreamFrame(MediaPacketReader& packets, AVPacketHead& head, AVData& frame) {
     Bytes body;
-    if (const int result = packets.next(head, body)) return result;
+    const int result = packets.next(head, body);
+    return result == 0 ? readStreamFrame(head, body, frame) : result;
+}
+
+int readStreamFrame(const AVPacketHead& head, Bytes body, AVData& frame) {
     if (head.streamFormat == AVData::ElementaryStream) {
         AVFrameInfoHead info;
         if (!info.read(body)) return MediaPacketReader::Broken;

@@ -12,11 +12,20 @@ constexpr int timeoutMs = 5000;
 
 }  // namespace
 
-TSAudioChannel::TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way)
-    : device_(device), cameraId_(cameraId), command_(static_cast<int>(way)), channel_(device, timeoutMs) {}
+TSAudioChannel::TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way, Carrier carrier)
+    : device_(device),
+      cameraId_(cameraId),
+      command_(static_cast<int>(way)),
+      carrier_(carrier),
+      channel_(device, timeoutMs) {}
 
 int TSAudioChannel::open() {
     return channel_.open(DataChannel::Kind::commands, [this] { return request(); });
+}
+
+void TSAudioChannel::close() {
+    rtp_.close();
+    channel_.close();
 }
 
 int TSAudioChannel::request() {
@@ -37,7 +46,10 @@ int TSAudioChannel::request() {
     quenor::ByteWriter body;
     quenor::writeBinary(close, body);
     channel_.setLastCommand(channel_.writeBytes(closeCommand, body.bytes()), DataChannel::LastCommand::apart);
-    return channel_.media()->tell(channel_.writeAcknowledgement(answerCommand));
+    if (carrier_ == Carrier::connection) return channel_.media()->tell(channel_.writeAcknowledgement(answerCommand));
+    channel_.media()->close();  // it was only for the question
+    const quenor::Endpoint media{answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
+    return rtp_.open(media, clockRate);
 }
 
 }  // namespace vexcore

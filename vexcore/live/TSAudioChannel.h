@@ -2,23 +2,29 @@
 
 #include "vexcore/AudioInfo.h"
 #include "vexcore/live/DataChannel.h"
+#include "vexcore/live/RtpChannel.h"
 
 namespace vexcore {
 
-/// Sound of the first generation, over the connection that asked for it. It is opened once; any thread may close it.
+/// Sound of the first generation, over the connection that asked for it or over RTP. It is opened once; any thread may
+/// close it.
 class TSAudioChannel {
 public:
     /// By the command that asks; the next two numbers answer it and end the sound.
     enum class Way { fromDevice = 304, toDevice = 307 };
 
-    TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way);
+    enum class Carrier { connection, rtp };
+    static constexpr std::uint32_t clockRate = 8000;  ///< of RTP
+
+    TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way, Carrier carrier);
 
     int open();
-    void close() { channel_.close(); }
+    void close();
 
     // Once it is open.
 
-    DeviceConnection& media() { return *channel_.media(); }
+    DeviceConnection& connection() { return *channel_.media(); }
+    RtpChannel& rtp() { return rtp_; }
     /// How the device codes its sound, or wants to have it.
     const AudioInfo& getAudioInfo() const { return audio_; }
 
@@ -28,7 +34,9 @@ private:
     const DeviceInfoEx device_;
     const int cameraId_;
     const int command_;
+    const Carrier carrier_;
     DataChannel channel_;
+    RtpChannel rtp_;
     AudioInfo audio_;
 };
 

@@ -1,6 +1,7 @@
 #include "vexcore/live/TSAudioConnectors.h"
 
 #include "vexcore/live/StreamPackets.h"
+#include "vexcore/media/AVFrameInfoHead.h"
 #include "vexcore/session/FrameReceiver.h"
 
 namespace vexcore {
@@ -9,32 +10,70 @@ namespace {
 constexpr std::size_t soundRoom = 1 << 13;
 constexpr int mostRefusals = 50;
 
+// Over RTP the heads that go before a frame elsewhere stand in an extension of its packet.
+constexpr std::uint16_t headExtension = 100;
+constexpr std::size_t extensionLength = 72;
+constexpr std::uint8_t payloadType = 100;
+constexpr std::int64_t microsecondsPerTick = 1'000'000 / TSAudioChannel::clockRate;
+
 }  // namespace
 
 TSAudioTCPConnector::TSAudioTCPConnector(const DeviceInfoEx& device, int cameraId)
-    : channel_(device, cameraId, TSAudioChannel::Way::fromDevice), cameraId_(cameraId), packets_(soundRoom) {}
+    : TSAudioConnector(device, cameraId, TSAudioChannel::Carrier::connection), packets_(soundRoom) {}
 
 int TSAudioTCPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
     AVPacketHead head;
     const auto next = [&] { return nextStreamFrame(packets_, head, frame); };
-    const int result = receiveNext(channel_.media(), packets_, next, timeoutMs);
+    const int result = receiveNext(channel_.connection(), packets_, next, timeoutMs);
     if (result == 0) frame.setCameraNo(cameraId_);
     return result;
 }
 
-TSAudioTCPTransfer::TSAudioTCPTransfer(const DeviceInfoEx& device)
-    : channel_(device, 0, TSAudioChannel::Way::toDevice) {}
-
 int TSAudioTCPTransfer::write(AVData& frame) {
     const std::uint32_t number = sent_++;  // also of what is passed over, so that the device can tell
-    if (const int result = sendRest(channel_.media(), unsent_)) return result;
+    if (const int result = sendRest(channel_.connection(), unsent_)) return result;
     if (!unsent_.empty()) return ++refusals_ > mostRefusals ? -210 : 0;
     refusals_ = 0;
-    if (frame.getStreamFormat() == AVData::ElementaryStream) {
-        if (const int result = packer_.pack(frame)) return result;
-    }
+    if (const int result = packer_.pack(frame)) return result;
     unsent_ = writeStreamPiece(frame, number);
-    return sendRest(channel_.media(), unsent_);
+    return sendRest(channel_.connection(), unsent_);
+}
+
+int TSAudioRTPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
+    constexpr int nothingYet = -213;
+    quenor::RtpPacket packet;
+    if (const int result = channel_.rtp().session().receive(packet, timeoutMs)) {
+        return result == quenor::RtpSession::timedOut ? nothingYet : channel_.rtp().endedBy(-212);
+    }
+    const bool hasExtension = packet.extensionId == headExtension;
+    const std::string_view heads = hasExtension ? packet.extension : packet.payload;
+    AVPacketHead head;
+    if (head.read(bytesOf(heads.data(), heads.size())) != 0) return nothingYet;
+    const std::size_t frameHead = head.streamFormat == AVData::ElementaryStream ? AVFrameInfoHead::Length : 0;
+    body_ = heads.substr(AVPacketHead::Length, hasExtension ? frameHead : heads.npos);
+    if (hasExtension) body_ += packet.payload;
+    // What isn't whole, or nothing that we know, is passed over: the next packet begins anew.
+    if (body_.size() < head.length) return nothingYet;
+    if (readStreamFrame(head, bytesOf(body_.data(), head.length), frame) != 0) return nothingYet;
+    frame.setCameraNo(cameraId_);
+    return 0;
+}
+
+int TSAudioRTPTransfer::write(AVData& frame) {
+    const std::uint32_t number = sent_++;
+    const std::int64_t time = frame.getTimeStamp();
+    if (const int result = packer_.pack(frame)) return result;
+    const std::string piece = writeStreamPiece(frame, number);
+    std::string heads = piece.substr(0, AVPacketHead::Length);
+    heads.resize(extensionLength);
+    quenor::RtpPacket packet;
+    packet.payloadType = payloadType;
+    packet.marker = true;
+    packet.timestamp = static_cast<std::uint32_t>(time / microsecondsPerTick);
+    packet.extensionId = headExtension;
+    packet.extension = heads;
+    packet.payload = std::string_view(piece).substr(AVPacketHead::Length);
+    return channel_.rtp().session().send(packet) ? 0 : channel_.rtp().endedBy(-210);
 }
 
 }  // namespace vexcore

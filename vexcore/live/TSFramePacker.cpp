@@ -4,6 +4,7 @@ namespace vexcore {
 
 int TSFramePacker::pack(AVData& frame) {
     constexpr int wrongFormat = -6;
+    if (frame.getStreamFormat() == AVData::TransportStream) return 0;
     if (frame.getStreamFormat() != AVData::ElementaryStream) return wrongFormat;
     if (frame.isVideo()) {
         packager_.setVideoType(frame.getEncoderType());

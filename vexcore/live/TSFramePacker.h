@@ -11,7 +11,8 @@ namespace vexcore {
 /// Makes single frames pieces of a transport stream: written one after another, they are a file that players open.
 class TSFramePacker {
 public:
-    /// The frame becomes such a piece; its bytes stay until the next one. -6 for what such a stream can't hold.
+    /// The frame becomes such a piece if it isn't one; its bytes stay until the next one. -6 for what such a stream
+    /// can't hold.
     int pack(AVData& frame);
 
 private:

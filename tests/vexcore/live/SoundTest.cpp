@@ -19,6 +19,8 @@
 namespace vexcore {
 namespace {
 
+constexpr int overRtp = 1, overTcp = 2;
+
 struct Frame : AVFrameData {
     Frame(const std::string& bytes, int kind, int encoder, int type) {
         setStreamFormat(ElementaryStream);
@@ -87,17 +89,20 @@ TEST_P(Sound, ComesFromMicrophones) {
 }
 
 TEST_P(Sound, ComesFromMicrophonesOfTheFirstGeneration) {
-    RemoteMicrophone microphone(device_.account(), 1);
-    frame_.alloc(1000);
-    EXPECT_EQ(RemoteMicrophone().open(), -8);
-    EXPECT_EQ(microphone.read(frame_), -503);
-    ASSERT_EQ(microphone.open(), 0);
-    EXPECT_EQ(microphone.open(), -505);
-    AudioInfo audio;
-    EXPECT_EQ(microphone.getAudioInfo(audio), 0);
-    EXPECT_EQ(audio.getSamplesPerSec(), 8000u);
-    for (int i = 0; i < 9; ++i) EXPECT_TRUE(hear(microphone) == piece_) << i;
-    microphone.close();
+    for (const int protocol : {overTcp, overRtp}) {
+        RemoteMicrophone microphone(device_.account(), 1);
+        microphone.setTransferProtocol(protocol);
+        frame_.alloc(1000);
+        EXPECT_EQ(RemoteMicrophone().open(), -8);
+        EXPECT_EQ(microphone.read(frame_), -503);
+        ASSERT_EQ(microphone.open(), 0);
+        EXPECT_EQ(microphone.open(), -505);
+        AudioInfo audio;
+        EXPECT_EQ(microphone.getAudioInfo(audio), 0);
+        EXPECT_EQ(audio.getSamplesPerSec(), 8000u);
+        for (int i = 0; i < 9; ++i) EXPECT_TRUE(hear(microphone) == piece_) << i;
+        microphone.close();
+    }
     expectOrder();
 }
 
@@ -115,23 +120,27 @@ TEST_P(Sound, GoesToLoudspeakers) {
 }
 
 TEST_P(Sound, GoesToLoudspeakersOfTheFirstGeneration) {
-    RemoteAudioPlayer player(device_.account());
-    Frame hello("hello", AVFrameData::Audio, EncoderType::G7231, 0);
-    EXPECT_EQ(player.write(hello), -503);
-    ASSERT_EQ(player.open(), 0);
-    Frame other("other", AVFrameData::Audio, EncoderType::G711A, 0);
-    EXPECT_EQ(player.write(other), -7);
-    EXPECT_EQ(player.writeTS(hello), -7);
-    EXPECT_EQ(player.write(hello) | player.write(hello), 0);
-    EXPECT_TRUE(awaitPlayed(device_, "\"0 2 68656c6c6f\", \"1 2 68656c6c6f\""));
-    player.close();
+    for (const int protocol : {overTcp, overRtp}) {
+        RemoteAudioPlayer player(device_.account());
+        player.setTransferProtocol(protocol);
+        Frame hello("hello", AVFrameData::Audio, EncoderType::G7231, 0);
+        EXPECT_EQ(player.write(hello), -503);
+        ASSERT_EQ(player.open(), 0);
+        Frame other("other", AVFrameData::Audio, EncoderType::G711A, 0);
+        EXPECT_EQ(player.write(other), -7);
+        EXPECT_EQ(player.writeTS(hello), -7);
+        EXPECT_EQ(player.write(hello) | player.write(hello), 0);
+        const std::string both = "\"0 2 68656c6c6f\", \"1 2 68656c6c6f\"";
+        EXPECT_TRUE(awaitPlayed(device_, protocol == overTcp ? both : both + ", " + both));
+        player.close();
+    }
     expectOrder();
 }
 
 /// Any thread may end what another one waits for.
 class SoundInUse : public testing::Test {
 protected:
-    static void expectEnd(auto& object, auto use, int end) {
+    static void expectEnd(auto& object, auto use) {
         for (int i = 0; i < 5; ++i) {
             ASSERT_EQ(object.open(), 0);
             quenor::Thread other;
@@ -143,7 +152,7 @@ protected:
             while (calls == 0 && result == 0) std::this_thread::yield();
             object.close();
             other.join();
-            EXPECT_EQ(result, end);
+            EXPECT_EQ(result, -503);
         }
     }
     const OlderDevice device_;
@@ -154,17 +163,51 @@ TEST_F(SoundInUse, EndsWhenItIsClosed) {
     heard.alloc(1000);
     Frame said("said", AVFrameData::Audio, EncoderType::G7231, 0);
     RemoteMicrophone first(device_.account(), 1);
-    expectEnd(
-        first, [&] { return first.read(heard); }, -503);
-    RemoteMicrophone2 second(device_.account(), 1, EncoderType::G711A);
-    expectEnd(
-        second, [&] { return second.read(heard); }, -503);
     RemoteAudioPlayer firstPlayer(device_.account());
-    expectEnd(
-        firstPlayer, [&] { return firstPlayer.write(said); }, -503);
+    for (const int protocol : {overTcp, overRtp}) {
+        first.setTransferProtocol(protocol);
+        firstPlayer.setTransferProtocol(protocol);
+        expectEnd(first, [&] { return first.read(heard); });
+        expectEnd(firstPlayer, [&] { return firstPlayer.write(said); });
+    }
+    RemoteMicrophone2 second(device_.account(), 1, EncoderType::G711A);
+    expectEnd(second, [&] { return second.read(heard); });
     RemoteAudioPlayer2 secondPlayer(device_.account(), EncoderType::G7231);
-    expectEnd(
-        secondPlayer, [&] { return secondPlayer.write(said); }, -503);
+    expectEnd(secondPlayer, [&] { return secondPlayer.write(said); });
+    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+}
+
+/// An open that waits for the device ends when somebody closes the object.
+TEST_F(SoundInUse, IsGivenUpWhileTheDeviceIsSilent) {
+    for (const auto& [silent, protocol] : {std::pair("304", overTcp), std::pair("101", overRtp)}) {
+        device_.tell(std::string(silent) + " silent");
+        const int asked = device_.heard("12");
+        RemoteMicrophone microphone(device_.account(), 1);
+        microphone.setTransferProtocol(protocol);
+        std::atomic<int> result{1};
+        quenor::Thread other;
+        other.start("other", [&] { result = microphone.open(); });
+        while (device_.heard("12") == asked) std::this_thread::yield();
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));  // it has mostly come to the silence by now
+        while (result == 1) microphone.close();
+        other.join();
+        EXPECT_EQ(result, -503) << silent;
+        device_.tell(silent);
+    }
+}
+
+TEST_F(SoundInUse, CountsOnlyTheDevicesAnswerOverRtp) {
+    RemoteMicrophone microphone(device_.account(), 1);
+    microphone.setTransferProtocol(overRtp);
+    device_.tell("101 foreign");
+    EXPECT_EQ(microphone.open(), 0);
+    microphone.close();
+    device_.tell("102 result=-9");
+    EXPECT_EQ(microphone.open(), -9);
+    device_.tell("102 answers=101");
+    EXPECT_EQ(microphone.open(), -404);
+    EXPECT_EQ(device_.heard("304"), 3);
+    EXPECT_EQ(device_.heard("306"), 3) << "what was granted is given back";
     EXPECT_EQ(device_.heard("2"), device_.heard("3"));
 }
 
