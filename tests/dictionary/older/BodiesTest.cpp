@@ -19,36 +19,16 @@ using namespace expected;
 
 /// Bodies of a few plain values, which their commands write and read without a record, and some that have no entry.
 const std::set<std::string> plain = {
-    "FileData",
-    "RS485Write",
-    "AddressRequest",
-    "AddressResponse",
-    "CheckFileValidity",
-    "CommandOutput",
-    "CommandText",
-    "DeleteRecordFile",
-    "DeviceId",
-    "DeviceName",
-    "ManualAlarm",
-    "ReadTextFile",
-    "Response",
-    "TextFile",
-    "WriteTextFile",
-    "AlarmHandshake",
-    "DeviceRegister",
-    "DeviceRegisterResponse",
-    "DeviceSummary",
-    "DeviceWorkStateReport",
-    "TSAudioRequestCommand",
-    "TSAudioResponseCommand",
-    "TSAudioTransferRequestCommand",
-    "TSAudioTransferResponseCommand",
-};
-
-/// What devices say by themselves, to which the library doesn't listen yet.
-const std::set<std::string> unheard = {
-    "AlarmHandshake",        "DeviceInfo",    "DeviceRegister", "DeviceRegisterResponse",
-    "DeviceWorkStateReport", "DeviceSummary",
+    "FileData",          "RS485Write",
+    "AddressRequest",    "AddressResponse",
+    "CheckFileValidity", "CommandOutput",
+    "CommandText",       "DeleteRecordFile",
+    "DeviceId",          "DeviceName",
+    "ManualAlarm",       "ReadTextFile",
+    "Response",          "TextFile",
+    "WriteTextFile",     "AlarmHandshake",
+    "DeviceRegister",    "DeviceRegisterResponse",
+    "DeviceSummary",     "DeviceWorkStateReport",
 };
 
 /// A record, or a list of them, and the text or the bytes that it has to have.
@@ -97,7 +77,6 @@ std::vector<Case> cases(bool inXml) {
     for (const Body& body : all) {
         if (body.has("loose") || body.has("rootless") || (inXml ? body.elements.empty() : body.fields.empty()))
             continue;
-        if (unheard.contains(body.name)) continue;
         Case test{&body, nullptr, false, {}, {}};
         if (inXml) {
             test.element = body.has("document") ? body.elements[0].children.back() : body.elements[0];
