@@ -177,5 +177,23 @@ TEST_F(PlayedRecording, IsTheSameWithoutReadingAhead) {
     }
 }
 
+TEST(RemoteVideoFileV2, BringsThePicturesThatADeviceHasPacked) {
+    const TempFolder folder;
+    std::string clip;
+    for (int i = 0; i < 60; ++i) {
+        const char kind = i % 10 == 0 ? '\x65' : '\x41';  // a key picture or another one
+        clip += std::string("\0\0\0\1\x09\x10\0\0\1", 9) + kind + std::string(std::size_t(100 + i * 997), char(i + 1));
+    }
+    std::ofstream(folder / "clip.h264", std::ios::binary) << clip;
+    const OlderDevice device({"--clip", folder / "clip.h264"});
+    RemoteVideoFileV2 file(device.account());
+    ASSERT_EQ(file.open(RecordInfo("SIM-0001", "192.0.2.10", 1), true), 0);
+    AVFrameData frame;
+    ASSERT_TRUE(frame.alloc(100'000));
+    std::string read;
+    while (file.readNextFrame(frame) == 0) read.append(frame.getData(), std::size_t(frame.getDataLen()));
+    EXPECT_TRUE(read == clip);
+}
+
 }  // namespace
 }  // namespace vexcore
