@@ -169,19 +169,16 @@ namespace vexcore {{
 '''
 
 
-def types(structs):
-    """What tests need to walk over all records."""
-    rows = ''.join(f'        recordType<{struct.name}>(),\n' for struct in structs)
-    return f'''// Produced from all entries in dictionary/vexcore/. Only tests link it.
+def types(file, structs):
+    """What tests need to walk over the records of a file."""
+    rows = ''.join(f'    recordType<{struct.name}>(),\n' for struct in structs)
+    return f'''// Produced from dictionary/vexcore/{file}.dict. Only tests link it.
 #include "tests/dictionary/older/RecordTypes.h"
 {''.join(sorted(map(include_of, structs)))}
 namespace vexcore {{
 
-std::span<const RecordType> recordTypes() {{
-    static constexpr RecordType types[] = {{
-{rows}    }};
-    return types;
-}}
+static const RecordTypes types{{
+{rows}}};
 
 }}  // namespace vexcore
 '''
@@ -198,6 +195,6 @@ def produce(structs, by_name):
         files.setdefault(struct.file, []).append(struct)
     for file, own in files.items():
         produced[f'{file}Records.cpp'] = source(file, own)
+        produced[f'tests/{file}Types.cpp'] = types(file, own)
     produced['SecretNames.cpp'] = secrets(structs)
-    produced['tests/RecordTypes.cpp'] = types(structs)
     return produced

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <memory>
 #include <span>
 #include <utility>
@@ -40,7 +41,17 @@ constexpr RecordType recordType() {
         [](const void* a, const void* b) { return *static_cast<const Record*>(a) == *static_cast<const Record*>(b); }};
 }
 
-/// All records. Produced.
-std::span<const RecordType> recordTypes();
+/// The records of one file of the dictionary. Produced, each in a source of its own: together they take a compiler
+/// more than a minute.
+class RecordTypes {
+public:
+    RecordTypes(std::initializer_list<RecordType> types) { all().insert(all().end(), types); }
+    static std::vector<RecordType>& all() {
+        static std::vector<RecordType> types;
+        return types;
+    }
+};
+
+inline std::span<const RecordType> recordTypes() { return RecordTypes::all(); }
 
 }  // namespace vexcore
