@@ -30,9 +30,9 @@ public:
     /// recorded there before it is enabled; with usable space 0, recordings fill 95 % of what is free.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
-    /// Recordings go to the directories of the group and are deleted after so many days; with -1, the earliest go when
-    /// their room is needed. -11 when the camera is open already, -734 for an id or an address that no folder can be
-    /// named after.
+    /// Recordings go to the directories of the group and are deleted after so many days, 0 for never; with -1, the
+    /// earliest go when their room is needed. -11 when the camera is open already, -734 for an id or an address that no
+    /// folder can be named after.
     int openRecord(const char* deviceId, const char* deviceIp, int cameraId, int diskGroupId, int saveDays,
                    CMSRecorder& recorder);
     /// What has come is still stored.

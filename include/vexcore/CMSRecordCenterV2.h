@@ -9,8 +9,8 @@
 
 namespace vexcore {
 
-/// Records cameras to which it connects itself, again and again when a connection breaks. The device's id
-/// has to be its own; recordings are found by it. Otherwise as CMSRecordCenter:
+/// Records cameras to which it connects itself, again and again when a connection breaks. A device's id has to be its
+/// own; recordings are found by it. Otherwise as CMSRecordCenter:
 ///
 ///     CMSRecordCenterV2 centre;
 ///     centre.setRecordDirInfoList(disks);
@@ -26,7 +26,8 @@ public:
 
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
-    /// Returns at once. Codes as CMSRecordCenter has them; -12 when the system has no thread to give.
+    /// Doesn't wait for the device: IRecordStateListener hears how it goes. Codes as CMSRecordCenter has them; -12 when
+    /// the system has no thread to give.
     int openRecord(const DeviceInfoEx& device, int cameraId, int streamId, int diskGroupId, int saveDays);
     void closeRecord(const char* deviceId, const char* deviceIp, int cameraId);
     void closeAllRecord();

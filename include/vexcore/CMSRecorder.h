@@ -23,6 +23,9 @@ public:
 
 private:
     friend class CMSRecordCenter;
+    friend class Recorder;
+    void setConnection(int code);
+
     std::weak_ptr<RecordedCamera> camera_;
 };
 

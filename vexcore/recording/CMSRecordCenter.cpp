@@ -46,6 +46,10 @@ int CMSRecorder::write(const AVFrameData* frame) {
     return camera->push(data);
 }
 
+void CMSRecorder::setConnection(int code) {
+    if (const auto camera = camera_.lock()) camera->setConnection(code);
+}
+
 struct CMSRecordCenter::State {
     std::mutex mutex;
     std::vector<RecordInfo> opened;

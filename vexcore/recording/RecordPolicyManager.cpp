@@ -221,7 +221,7 @@ void RecordPolicyManager::closeRecord(const RecordInfo& info) {
         const std::lock_guard guard(state_->mutex);
         std::erase(state_->cameras, camera);
     }
-    camera->close();
+    camera->close();  // its disks' policy stays, for what is still to be stored and for how long all of it is kept
 }
 
 void RecordPolicyManager::closeAllRecord() {
@@ -287,7 +287,7 @@ bool RecordPolicyManager::isRecording(const RecordInfo& info) const {
 
 int RecordPolicyManager::getSourceRecordState(const RecordInfo& info) const {
     const auto camera = find(info);
-    return camera == nullptr ? CameraRecorder::Idle : camera->service().getState();
+    return camera == nullptr ? CameraRecorder::Idle : camera->state();
 }
 
 int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) const {
@@ -296,7 +296,7 @@ int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) co
         RecordState& state = states.emplace_back();
         state.setDeviceId(camera->info().getDeviceId());
         state.setCameraId(camera->info().getCameraId());
-        state.setState(camera->service().getState());
+        state.setState(camera->state());
     }
     return 0;
 }

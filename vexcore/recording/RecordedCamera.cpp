@@ -7,6 +7,16 @@ int RecordedCamera::push(const AVData& frame) {
     return service_.push(frame);
 }
 
+void RecordedCamera::setConnection(int code) {
+    connection_ = code;
+    notices_.postState(info_, state());
+}
+
+int RecordedCamera::state() const {
+    const int connection = connection_;
+    return connection != 0 ? connection : service_.getState();
+}
+
 std::int64_t RecordedCamera::update(const std::function<void(RecordReasons&)>& change) {
     const std::lock_guard guard(mutex_);
     if (change && !isClosed_) change(reasons_);

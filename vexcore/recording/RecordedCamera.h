@@ -15,7 +15,7 @@ class RecordedCamera {
 public:
     RecordedCamera(const RecordInfo& camera, RecordDirectories& directories, RecordWriters& writers,
                    RecordNotices& notices, std::size_t memory)
-        : info_(camera), service_(camera, directories, writers, notices, memory) {}
+        : info_(camera), notices_(notices), service_(camera, directories, writers, notices, memory) {}
 
     /// With the address that it was opened with.
     const RecordInfo& info() const { return info_; }
@@ -24,6 +24,11 @@ public:
     int push(const AVData& frame);
     /// Bytes that have come since the last call.
     std::int64_t takeReceived() { return received_.exchange(0); }
+
+    /// How it is connected: 0, or the code for which it isn't.
+    void setConnection(int code);
+    /// The connection's code when it isn't 0, else how the recording fares.
+    int state() const;
 
     /// Changes the reasons and records accordingly, from the next frame on. In so many microseconds they may change by
     /// themselves.
@@ -34,7 +39,9 @@ public:
 
 private:
     const RecordInfo info_;
+    RecordNotices& notices_;
     std::atomic<std::int64_t> received_{0};
+    std::atomic<int> connection_{0};
 
     mutable std::mutex mutex_;  // for moments; whoever changes the reasons first is followed first
     bool isClosed_ = false;

@@ -6,11 +6,12 @@
 namespace vexcore {
 
 /// Connects one camera to its recording, again and again.
-class Recorder : private IAVDataListener {
+class Recorder : private IAVDataListener, private IMessageListener {
 public:
     Recorder(const DeviceInfoEx& device, int cameraId, int streamId) : camera_(device, cameraId, streamId) {
         camera_.setAutoConnectFlag(true);
         camera_.setAVDataListener(this);
+        camera_.setMessageListener(this);
     }
     ~Recorder() override { camera_.close(); }
 
@@ -21,6 +22,10 @@ private:
     int onAVData(const AVFrameData* frame) override {
         target_.write(frame);
         return 0;  // or the stream would end
+    }
+    int onMessage(const char*, int, int code) override {
+        target_.setConnection(code);
+        return 0;
     }
 
     CMSRecorder target_;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <mutex>
 #include <optional>
 #include <thread>
 
@@ -12,6 +13,7 @@
 #include "tests/vexcore/live/Clip.h"
 #include "vexcore/CMSRecordRetriever.h"
 #include "vexcore/CMSRecordSearcher.h"
+#include "vexcore/IRecordStateListener.h"
 #include "vexcore/RecordPolicyManager.h"
 
 using namespace vexcore;
@@ -53,6 +55,17 @@ std::vector<Stretch> stretchesOf(const std::vector<std::string>& recorded, const
 
 }  // namespace
 
+/// Notes each state but "not recorded", which comes and goes with the schedule.
+struct States : IRecordStateListener {
+    int onRecordState(const char*, int, int state) override {
+        const std::lock_guard guard(mutex);
+        if (state != -2) heard.push_back(state);
+        return 0;
+    }
+    std::mutex mutex;
+    std::vector<int> heard;
+};
+
 /// A camera that is recorded by a schedule, then for an alarm, during which its connection breaks. The times are those
 /// of its own clock, which may fall behind ours by a second or two on a busy computer.
 TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
@@ -66,6 +79,8 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     std::optional<CMSRecordCenterV2> recorder(std::in_place);
     CMSRecordCenterV2& centre = *recorder;
     RecordPolicyManager& manager = *RecordPolicyManager::getInstance();
+    States states;
+    manager.setRecordStateCallback(&states);
     ASSERT_TRUE(centre.setRecordDirInfoList({directory(folder / "")}));
     const RecordInfo camera("SIM-0001", "127.0.0.1", 1);
 
@@ -99,6 +114,9 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     awaitTime(alarmed + 10);
     EXPECT_FALSE(manager.isRecording(camera));
     recorder.reset();
+    manager.setRecordStateCallback(nullptr);
+    EXPECT_THAT(states.heard, testing::Contains(testing::Lt(-100))) << "the connection broke";
+    EXPECT_EQ(states.heard.back(), 0);
 
     CMSRecordSearcher searcher;
     searcher.setRecordDirInfoList({directory(folder / "")});

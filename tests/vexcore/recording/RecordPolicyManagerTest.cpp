@@ -38,6 +38,22 @@ RecordDirInfo directory(const std::string& path) {
     return info;
 }
 
+/// Gives a centre one disk, and waits until it can be recorded on.
+void setDisk(CMSRecordCenter& centre, const std::string& path) {
+    struct Listener : IAlarmListenerEx {
+        int onAlarm(const AlarmInfoEx& alarm) override {
+            if (alarm.getMajorType() == 4 && alarm.getMinorType() == 1) works = true;
+            works.notify_all();
+            return 0;
+        }
+        std::atomic<bool> works{false};
+    } listener;
+    manager().addRecordServiceListener(&listener);
+    centre.setRecordDirInfoList({directory(path)});
+    listener.works.wait(false);
+    manager().clearRecordServiceListeners();
+}
+
 int write(CMSRecorder& recorder, const AVData& picture) {
     AVFrameData frame;
     frame.setDescription(picture);
@@ -89,8 +105,8 @@ private:
 class Recorded : public testing::Test {
 protected:
     Recorded() {
-        centre_.setRecordDirInfoList({directory(folder_ / "")});
-        EXPECT_EQ(centre_.openRecord("gate", "10.0.0.5", 1, Group, 30, recorder_), 0);
+        setDisk(*centre_, folder_ / "");
+        EXPECT_EQ(centre_->openRecord("gate", "10.0.0.5", 1, Group, 30, recorder_), 0);
     }
 
     void send(int seconds) {
@@ -112,9 +128,9 @@ protected:
     void awaitEnd() {
         while (manager().isRecording(camera_)) std::this_thread::yield();
     }
+    /// Ends the recorder first, so that all is stored.
     std::vector<int> play() {
-        centre_.closeAllRecord();
-        states_.await(-2);
+        centre_.reset();
         return ::play(folder_ / "");
     }
 
@@ -122,7 +138,7 @@ protected:
     quenor::ClockShift clock_;
     const RecordInfo camera_{"gate", "10.0.0.5", 1};
     StateListener states_;
-    CMSRecordCenter centre_;
+    std::unique_ptr<CMSRecordCenter> centre_ = std::make_unique<CMSRecordCenter>();
     CMSRecorder recorder_;
     TestPictures pictures_{quenor::Clock::localWall() / Second};
 };
@@ -189,33 +205,54 @@ TEST_F(Recorded, ByHandAndAllTheTime) {
 
 TEST_F(Recorded, UntilItIsClosed) {
     CMSRecorder other;
-    EXPECT_EQ(centre_.openRecord("gate", "10.0.0.6", 1, Group, 30, other), -11);
-    EXPECT_EQ(centre_.openRecord("../gate", "10.0.0.6", 1, Group, 30, other), -734);
-    EXPECT_EQ(centre_.openRecord("", "10.0.0.6", 1, Group, 30, other), -734);
+    EXPECT_EQ(centre_->openRecord("gate", "10.0.0.6", 1, Group, 30, other), -11);
+    EXPECT_EQ(centre_->openRecord("../gate", "10.0.0.6", 1, Group, 30, other), -734);
+    EXPECT_EQ(centre_->openRecord("", "10.0.0.6", 1, Group, 30, other), -734);
     EXPECT_EQ(other.write(nullptr), -1);
     EXPECT_EQ(manager().getRecordServiceState(), 3);
     send(3);
-    centre_.closeRecord("gate", "10.0.0.5", 1);
+    centre_->closeRecord("gate", "10.0.0.5", 1);
     AVFrameData frame;
     EXPECT_EQ(recorder_.write(&frame), -1);
-    EXPECT_EQ(play(), range(0, 75));
-    EXPECT_EQ(centre_.openRecord("gate", "10.0.0.5", 1, Group, 30, recorder_), 0);
+    EXPECT_EQ(centre_->openRecord("gate", "10.0.0.5", 1, Group, 30, recorder_), 0);
     std::vector<RecordState> list;
     EXPECT_EQ(manager().getRecordStateList(list), 0);
     ASSERT_EQ(list.size(), 1U);
     EXPECT_EQ(list[0].getState(), -10);
+    EXPECT_EQ(play(), range(0, 75));
 }
 
 TEST_F(Recorded, NowhereWithoutDirectories) {
     send(2);
     states_.await(0);
-    centre_.setRecordDirInfoList({});
+    centre_->setRecordDirInfoList({});
     send(2);
     states_.await(-8);
-    centre_.setRecordDirInfoList({directory(folder_ / "")});
+    centre_->setRecordDirInfoList({directory(folder_ / "")});
     send(2);
     states_.await(0);
     EXPECT_EQ(play(), range(0, 150)) << "what waited is stored";
+}
+
+TEST(RecordCentres, MayEndWithinAListener) {
+    const TempFolder folder;
+    auto centre = std::make_unique<CMSRecordCenter>();
+    std::atomic<bool> isSent{false}, hasEnded{false};
+    StateListener states;
+    states.during = [&] {
+        while (!isSent) std::this_thread::yield();
+        centre.reset();
+        hasEnded = true;
+    };
+    setDisk(*centre, folder / "");
+    CMSRecorder recorder;
+    EXPECT_EQ(centre->openRecord("gate", "10.0.0.5", 1, Group, -1, recorder), 0);
+    TestPictures pictures(quenor::Clock::localWall() / Second);
+    for (int i = 0; i < 50; ++i) write(recorder, pictures.next());
+    isSent = true;
+    states.await(0);
+    EXPECT_TRUE(hasEnded);
+    EXPECT_EQ(play(folder / ""), range(0, 50));
 }
 
 /// A program that ends without a word loses nothing.
@@ -225,8 +262,8 @@ TEST(RecordCentres, StoreWhatCameWhenTheProgramEnds) {
     const std::string folder = getenv("VEX_TEST_RECORDINGS");
     const auto endInTheMiddle = [&] {
         StateListener states;
-        auto* centre = new CMSRecordCenter;
-        auto* recorder = new CMSRecorder;
+        static auto* const centre = new CMSRecordCenter;
+        static auto* const recorder = new CMSRecorder;
         centre->setRecordDirInfoList({directory(folder)});
         centre->openRecord("gate", "10.0.0.5", 1, Group, -1, *recorder);
         TestPictures pictures(quenor::Clock::localWall() / Second);
