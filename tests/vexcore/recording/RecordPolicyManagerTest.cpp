@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <condition_variable>
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -38,20 +39,32 @@ RecordDirInfo directory(const std::string& path) {
     return info;
 }
 
-/// Gives a centre one disk, and waits until it can be recorded on.
-void setDisk(CMSRecordCenter& centre, const std::string& path) {
-    struct Listener : IAlarmListenerEx {
-        int onAlarm(const AlarmInfoEx& alarm) override {
-            if (alarm.getMajorType() == 4 && alarm.getMinorType() == 1) works = true;
-            works.notify_all();
-            return 0;
-        }
-        std::atomic<bool> works{false};
-    } listener;
-    manager().addRecordServiceListener(&listener);
-    centre.setRecordDirInfoList({directory(path)});
-    listener.works.wait(false);
-    manager().clearRecordServiceListeners();
+/// Waits for one kind of alarm.
+class AlarmWaiter : public IAlarmListenerEx {
+public:
+    AlarmWaiter(int majorType, int minorType) : major_(majorType), minor_(minorType) {
+        manager().addRecordServiceListener(this);
+    }
+    ~AlarmWaiter() override {
+        hasCome_.wait(false);
+        manager().clearRecordServiceListeners();
+    }
+    bool hasHeard() const { return hasCome_; }
+
+private:
+    int onAlarm(const AlarmInfoEx& alarm) override {
+        if (alarm.getMajorType() == major_ && alarm.getMinorType() == minor_) hasCome_ = true;
+        hasCome_.notify_all();
+        return 0;
+    }
+    const int major_, minor_;
+    std::atomic<bool> hasCome_{false};
+};
+
+/// Gives a centre disks, and waits until there is a new one that can be recorded on.
+void setDisks(CMSRecordCenter& centre, const std::vector<RecordDirInfo>& disks) {
+    const AlarmWaiter works(4, 1);
+    centre.setRecordDirInfoList(disks);
 }
 
 int write(CMSRecorder& recorder, const AVData& picture) {
@@ -101,11 +114,22 @@ private:
     std::vector<int> states_;
 };
 
+ScheduleRecordPolicy allTheTime() {
+    ScheduleRecordPolicy plan;
+    plan.setScheduleRecordOpenState(true);
+    return plan;
+}
+
+std::vector<int> join(std::vector<int> one, const std::vector<int>& other) {
+    one.insert(one.end(), other.begin(), other.end());
+    return one;
+}
+
 /// A recorder with one disk and the camera "gate" 1, which sends pictures at the pace of a clock that tests move.
 class Recorded : public testing::Test {
 protected:
     Recorded() {
-        setDisk(*centre_, folder_ / "");
+        setDisks(*centre_, {directory(folder_ / "")});
         EXPECT_EQ(centre_->openRecord("gate", "10.0.0.5", 1, Group, 30, recorder_), 0);
     }
 
@@ -116,11 +140,9 @@ protected:
         }
     }
     void setPolicy(bool isPlanned, const AlarmRecordPolicy& alarms = {}) {
-        ScheduleRecordPolicy plan;
-        plan.setScheduleRecordOpenState(isPlanned);
         RecordPolicy policy;
         policy.setDiskGroupId(Group);
-        policy.setScheduleRecordPolicy(plan);
+        if (isPlanned) policy.setScheduleRecordPolicy(allTheTime());
         policy.setAlarmRecordPolicy(alarms);
         EXPECT_EQ(manager().setRecordPolicy(camera_, policy), 0);
     }
@@ -142,11 +164,6 @@ protected:
     CMSRecorder recorder_;
     TestPictures pictures_{quenor::Clock::localWall() / Second};
 };
-
-std::vector<int> join(std::vector<int> one, const std::vector<int>& other) {
-    one.insert(one.end(), other.begin(), other.end());
-    return one;
-}
 
 TEST_F(Recorded, ForAnAlarmWithTheSecondsAroundIt) {
     AlarmEvent event;
@@ -222,6 +239,44 @@ TEST_F(Recorded, UntilItIsClosed) {
     EXPECT_EQ(play(), range(0, 75));
 }
 
+TEST_F(Recorded, WhereItsPolicyAndItsAddressSay) {
+    constexpr int OtherGroup = 4;
+    std::filesystem::create_directories(folder_ / "b");
+    RecordDirInfo other = directory(folder_ / "b");
+    other.setGroupId(OtherGroup);
+    setDisks(*centre_, {directory(folder_ / ""), other});
+    send(2);
+    states_.await(0);
+    RecordPolicy policy;
+    policy.setDiskGroupId(OtherGroup);
+    policy.setScheduleRecordPolicy(allTheTime());
+    EXPECT_EQ(manager().setRecordPolicy(camera_, policy), 0);
+    send(2);
+    DeviceBaseInfo device;
+    EXPECT_FALSE(manager().updateDeviceIP("gate", device));
+    device.setDeviceIP("10.0.0.9");
+    EXPECT_TRUE(manager().updateDeviceIP("gate", device));
+    send(2);
+    centre_.reset();
+
+    EXPECT_EQ(join(::play(folder_ / ""), ::play(folder_ / "b")), range(0, 150));
+    std::vector<RecordQueryResult> results;
+    EXPECT_EQ(CMSRecordSearcher().query({}, results), 0);
+    EXPECT_THAT(results,
+                testing::Contains(testing::Property(&RecordQueryResult::getDeviceIP, testing::StrEq("10.0.0.9"))));
+}
+
+TEST_F(Recorded, WithAnAlarmWhenCamerasSendTooMuch) {
+    setPolicy(false);
+    manager().setSpeedAlarmThreshold(10);
+    AlarmWaiter tooMuch(5, 5);
+    while (!tooMuch.hasHeard()) {  // it takes two looks at what has come
+        send(1);
+        clock_.advance(200 * Second);
+    }
+    manager().setSpeedAlarmThreshold(0);
+}
+
 TEST_F(Recorded, NowhereWithoutDirectories) {
     send(2);
     states_.await(0);
@@ -244,7 +299,7 @@ TEST(RecordCentres, MayEndWithinAListener) {
         centre.reset();
         hasEnded = true;
     };
-    setDisk(*centre, folder / "");
+    setDisks(*centre, {directory(folder / "")});
     CMSRecorder recorder;
     EXPECT_EQ(centre->openRecord("gate", "10.0.0.5", 1, Group, -1, recorder), 0);
     TestPictures pictures(quenor::Clock::localWall() / Second);
