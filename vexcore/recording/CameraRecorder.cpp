@@ -56,8 +56,8 @@ void CameraRecorder::close() {
 std::int64_t CameraRecorder::work(bool isLast) {
     turn_ = {};
     for (const std::string& note : queue.takeNotes()) frameLog_.log(note);
-    if (mustReopen_.exchange(false)) closeFile();
     while (true) {
+        if (mustReopen_.exchange(false)) closeFile();
         const bool isClosed = isClosed_;  // asked first: what came before it was closed is in the queue
         const TSFrameQueue::Next next = queue.next();
         if (next.recording != recording_) changeRecording(next.recording);

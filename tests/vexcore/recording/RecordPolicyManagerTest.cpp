@@ -257,9 +257,9 @@ TEST_F(Recorded, WhereItsPolicyAndItsAddressSay) {
     device.setDeviceIP("10.0.0.9");
     EXPECT_TRUE(manager().updateDeviceIP("gate", device));
     send(2);
-    centre_.reset();
 
-    EXPECT_EQ(join(::play(folder_ / ""), ::play(folder_ / "b")), range(0, 150));
+    const std::vector<int> before = play();
+    EXPECT_EQ(join(before, ::play(folder_ / "b")), range(0, 150));
     std::vector<RecordQueryResult> results;
     EXPECT_EQ(CMSRecordSearcher().query({}, results), 0);
     EXPECT_THAT(results,
