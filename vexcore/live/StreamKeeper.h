@@ -1,14 +1,12 @@
 #pragma once
 
 #include <atomic>
-#include <condition_variable>
 #include <cstdint>
 #include <memory>
-#include <mutex>
 #include <string>
-#include <thread>
 
 #include "platform/ThreadWaker.h"
+#include "vexcore/session/Worker.h"
 
 namespace vexcore {
 
@@ -19,11 +17,10 @@ class StreamKeeper : public std::enable_shared_from_this<StreamKeeper> {
 public:
     virtual ~StreamKeeper() = default;
 
-    /// -11 while it runs, -12 when the system has no thread to give.
+    // As a worker does it.
     int start(const std::string& name);
-    /// Waits for the end, except on the thread itself, which ends as soon as the listener returns.
-    void stop();
-    bool isRunning() const;
+    void stop() { worker_.stop(); }
+    bool isRunning() const { return worker_.isRunning(); }
 
 protected:
     static constexpr int nothingYet = -213;
@@ -51,13 +48,9 @@ private:
     void run();
     void halt();
 
-    mutable std::mutex mutex_;  // for moments
-    std::condition_variable ended_;
-    bool isRunning_ = false;
-    std::thread::id worker_;
-
     std::atomic<bool> stops_{true};
     quenor::ThreadWaker waker_;
+    Worker worker_;
 };
 
 }  // namespace vexcore
