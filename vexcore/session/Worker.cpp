@@ -66,6 +66,8 @@ struct Worker::State {
     std::condition_variable ended;
     bool isRunning = false;
     std::thread::id thread;
+
+    std::mutex halting;  // held while halt() is called, since what it uses may end with the thread
     std::function<void()> halt;
 
     void work(std::function<void()>& run) {
@@ -81,7 +83,7 @@ struct Worker::State {
     void end() {
         std::function<void()> unneeded;
         {
-            const std::lock_guard guard(mutex);
+            const std::lock_guard guard(halting);
             unneeded.swap(halt);
         }
         unneeded = nullptr;
@@ -92,12 +94,8 @@ struct Worker::State {
     }
 
     void callHalt() {
-        std::function<void()> present;
-        {
-            const std::lock_guard guard(mutex);
-            present = halt;
-        }
-        if (present) present();
+        const std::lock_guard guard(halting);
+        if (halt) halt();
     }
 };
 
@@ -109,6 +107,7 @@ int Worker::start(const std::string& name, Work work) {
         if (state_->isRunning) return -11;
         work.prepare();
         state_->isRunning = true;
+        const std::lock_guard halting(state_->halting);
         state_->halt = std::move(work.halt);
     }
     std::function<void()> run = [state = state_, run = std::move(work.run)]() mutable { state->work(run); };

@@ -19,7 +19,7 @@ public:
     struct Work {
         std::function<void()> prepare = [] {};  ///< a moment's work before, so that no earlier halt() counts any more
         std::function<void()> run;
-        std::function<void()> halt;  ///< lets run() return soon; any thread may call it
+        std::function<void()> halt;  ///< lets run() return soon; any thread may call it, before run() too
     };
     /// 0, -11 when it runs already, -12 when the system has no thread to give. What the functions hold is let go when
     /// the thread ends.
