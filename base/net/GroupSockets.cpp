@@ -10,7 +10,7 @@
 namespace quenor {
 namespace {
 
-constexpr int noAddress = -214, notJoined = -215, noWay = -211;
+constexpr int noAddress = -214, notJoined = -215, noWay = -211, portTaken = -203;
 constexpr int receiveBufferSize = 1 << 20;      // all devices answer at once
 constexpr std::size_t largestDatagram = 65536;  // a recorder tells of all its cameras in one
 constexpr int datagramsInTurn = 256;            // then the other sockets are looked at
@@ -40,9 +40,9 @@ int GroupSockets::useAdapters(const std::vector<Adapter>& adapters) {
     for (Group& group : groups_) {
         const int result = fit(group, waysTo(group, adapters));
         works = works || result == 0;
-        if (result != 0) failure = result;
+        if (result != 0 && failure != portTaken) failure = result;
     }
-    return works ? 0 : failure;
+    return works && failure != portTaken ? 0 : failure;
 }
 
 std::vector<GroupSockets::Way> GroupSockets::waysTo(const Group& group, const std::vector<Adapter>& adapters) const {

@@ -15,6 +15,7 @@
 using quenor::Endpoint;
 using quenor::isInNamespace;
 using quenor::twoNetworks;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
@@ -46,6 +47,16 @@ TEST(CMSDeviceSearcherTest, ReportsDevicesBehindEveryAdapterHoweverTheyTalk) {
     another.stop();
     first.tellAll(inXml("LATER"));
     EXPECT_THAT(told.take(1), ElementsAre("LATER 10.1.0.128"));
+}
+
+TEST(CMSDeviceSearcherTest, SaysWhenAnotherProgramKeepsThePorts) {
+    if (!isInNamespace("")) return;
+    quenor::QNSocket other(quenor::IPVersion::v4, quenor::SocketType::datagram);
+    ASSERT_TRUE(other.open() && other.bind(Endpoint::any(quenor::IPVersion::v4, 31002)));
+    CMSDeviceSearcher searcher;
+    EXPECT_EQ(searcher.start(), -203);
+    other.close();
+    EXPECT_EQ(searcher.start(), 0);
 }
 
 TEST(CMSDeviceSearcherTest, FollowsAdaptersThatComeAndGo) {
@@ -86,7 +97,7 @@ TEST(CMSDeviceSearcherTest, HearsTheGroupOfIPv6) {
     ASSERT_TRUE(device.open() && device.bind({"fd00::1", 0, quenor::IPVersion::v6}));
     const std::string words = inXml("CAM");
     ASSERT_GT(device.sendTo(words.data(), int(words.size()), {"ff12::1%cam0", 31002, quenor::IPVersion::v6}), 0);
-    EXPECT_THAT(told.take(1), ElementsAre("CAM fd00::1"));
+    EXPECT_THAT(told.take(1), Contains("CAM fd00::1"));  // it may come in again at the other end
 }
 
 TEST(CMSDeviceSearcherTest, ItsListenerMayStopItAndEndIt) {
