@@ -17,6 +17,8 @@
 #include "vexcore/messages/FileSeek.h"
 #include "vexcore/messages/FileTime.h"
 #include "vexcore/messages/FileValue.h"
+#include "vexcore/protocol/UdpCommandHead.h"
+#include "vexcore/session/FrameReceiver.h"
 
 namespace vexcore {
 namespace {
@@ -47,6 +49,21 @@ int askValue(const Opened<DataChannel>& file, int command, int answerCommand, st
         if (result == 0) value = answer.getValue();
         return result;
     });
+}
+
+/// What a device says that doesn't read, by the first bytes of it. After anything else nobody can tell where the next
+/// bytes begin.
+int hearRefusal(DeviceConnection& connection, std::string bytes) {
+    constexpr std::size_t longest = 200;
+    const std::size_t come = bytes.size();
+    UdpCommandHead frame;
+    if (frame.read(bytes) && frame.bodyLength <= longest && UdpCommandHead::length + frame.bodyLength > come) {
+        bytes.resize(UdpCommandHead::length + frame.bodyLength);
+        const int result = connection.receiveAll(std::span(bytes).subspan(come), timeoutMs);
+        const int refusal = result == 0 ? refusalIn(bytes) : 0;
+        if (refusal != 0) return refusal;
+    }
+    return connection.giveUp(-231);
 }
 
 }  // namespace
@@ -135,7 +152,7 @@ int RemoteVideoFile::readEx(char* buffer, unsigned size) {
         head.read(bytesOf(bytes, sizeof bytes));
         const auto length = static_cast<std::int32_t>(head.dataLength);
         if (length < 1) return static_cast<int>(length);
-        if (head.dataLength > size) return connection.giveUp(-231);
+        if (head.dataLength > size) return hearRefusal(connection, {bytes, sizeof bytes});
         const int result = connection.receiveAll({buffer, head.dataLength}, timeoutMs);
         return result == 0 ? static_cast<int>(length) : connection.giveUp(result);
     });

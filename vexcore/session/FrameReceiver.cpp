@@ -6,17 +6,13 @@
 #include "vexcore/session/DeviceConnection.h"
 
 namespace vexcore {
-namespace {
 
-/// The code of a refusal that came in place of a picture; 0 for anything else.
 int refusalIn(std::string_view bytes) {
     ResponseCommand response;
     const bool isResponse =
         bytes.size() > UdpCommandHead::length && response.read(bytes.substr(UdpCommandHead::length)) == 0;
     return isResponse ? response.resultOf(response.command) : 0;
 }
-
-}  // namespace
 
 int receiveNext(DeviceConnection& connection, MediaPacketReader& packets, const std::function<int()>& next,
                 int timeoutMs) {

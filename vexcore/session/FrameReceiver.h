@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 
 #include "vexcore/media/MediaPacketReader.h"
 
@@ -16,6 +17,9 @@ int receiveNext(DeviceConnection& connection, MediaPacketReader& packets, const 
 
 /// The next frame of a connection that carries media; its bytes are the reader's.
 int receiveFrame(DeviceConnection& connection, MediaPacketReader& packets, AVData& frame, int timeoutMs);
+
+/// The code of a refusal that came in place of media; 0 for anything else.
+int refusalIn(std::string_view bytes);
 
 /// Pictures that a device takes when it is asked. Each is valid until the next one. The code of a device that refuses
 /// is the result.

@@ -84,6 +84,11 @@ TEST_F(RecordedFile, TellsWhatFails) {
     EXPECT_EQ(file_.read(bytes, 10), -404);
     device_.tell("653 result=-9");
     EXPECT_EQ(file_.read(bytes, 10), -9);
+    ASSERT_EQ(file_.open("night.ts"), 0);
+    device_.tell("667 result=-9");
+    EXPECT_EQ(file_.readEx(bytes, 10), -9);
+    device_.tell("667");
+    EXPECT_TRUE(readAll(&RemoteVideoFile::readEx) == recording_) << "it can be read on";
 }
 
 TEST_F(RecordedFile, DoesNotEndWithItsConnection) {
