@@ -29,6 +29,7 @@ public:
     void setDeviceInfo(const DeviceInfo& device);
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraID(int cameraId);
+    /// 1 by RTP, 2 over the connection that asks.
     void setTransferProtocol(int protocol);
     void setDefaultImageFormatId(int id);
     void setDefaultFrameRate(int rate);

@@ -32,6 +32,9 @@ public:
     void setDefaultStreamId(int streamId);
     void setTransferProtocol(int protocol);
     void setSocketBufSize(int bytes);
+    /// Watches the stream that the device sends to a group, once for all who watch. It can't be paused or changed then.
+    void setMulticastFlag(bool on);
+    bool getMulticastFlag() const;
 
     /// -8 without a camera or a stream, -505 when it is open.
     int open();

@@ -44,6 +44,9 @@ public:
     void setCameraId(int cameraId);
     void setDefaultStreamId(int streamId);
     void setTransferProtocol(int protocol);
+    /// Watches the stream that the device sends to a group, once for all who watch.
+    void setMulticastFlag(bool on);
+    bool getMulticastFlag() const;
     /// 1 single frames, 2 a transport stream, 4 a program stream.
     void setStreamFormat(int format);
     void setAVDataListener(IAVDataListener* listener);

@@ -22,8 +22,8 @@ int DataChannel::open(Kind kind, const std::function<int()>& request) {
     SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
     int result = logins.acquire(device_, isClosed_, session_);
     if (result != 0) return result;
-    result = connect(kind);
-    if (result == 0) result = connections_.use(*media_, request);
+    if (kind != Kind::none) result = connect(kind);
+    if (result == 0) result = media_ ? connections_.use(*media_, request) : request();
     {
         const std::lock_guard guard(mutex_);
         isOpen_ = result == 0 && !isClosed_;
@@ -49,7 +49,7 @@ void DataChannel::giveBack() {
     if (!lastCommand_.empty() && lastWay_ == LastCommand::apart) {
         logins.release(session_,
                        lastCommand_);  // once the connection has ended, the device wouldn't know what is meant
-        media_->close();
+        if (media_) media_->close();
         return;
     }
     if (media_) media_->close(lastCommand_);
@@ -102,9 +102,18 @@ Exchange DataChannel::exchangeOver(DeviceConnection& connection) const {
 int DataChannel::talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task) {
     DeviceConnection connection(device, session_);
     return connections_.use(connection, [&] {
-        const int result = connection.open();
-        return result == 0 ? task(connection) : result;
+        if (const int result = connection.open()) return result;
+        {
+            const std::lock_guard guard(mutex_);
+            localIp_ = connection.getLocalIp();
+        }
+        return task(connection);
     });
+}
+
+std::string DataChannel::getLocalIp() const {
+    const std::lock_guard guard(mutex_);
+    return localIp_;
 }
 
 int DataChannel::talk(const std::function<int(Exchange&)>& task) {

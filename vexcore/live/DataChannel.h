@@ -19,8 +19,9 @@ namespace vexcore {
 /// close it: whoever waits for the device then gets -503 at once.
 class DataChannel {
 public:
-    /// Sound leaves TLS once the connection has its number; everything else stays in it.
-    enum class Kind { commands, sound, serialPort, turningUnit, video };
+    /// Sound leaves TLS once the connection has its number; everything else stays in it. With none there is only the
+    /// login, for media that travel in datagrams.
+    enum class Kind { none, commands, sound, serialPort, turningUnit, video };
 
     DataChannel(const DeviceInfoEx& device, int timeoutMs);
     ~DataChannel() { close(); }
@@ -29,6 +30,9 @@ public:
     /// for what it shall carry. When anything fails, all is undone.
     int open(Kind kind, const std::function<int()>& request);
     void close();
+
+    /// By which address of this computer the device is reached; empty before anything was said to it.
+    std::string getLocalIp() const;
 
     /// By which the device knows the connection.
     int getId() const { return id_; }
@@ -81,7 +85,8 @@ private:
 
     ConnectionsInUse connections_;
     std::atomic<bool> isClosed_{false};
-    std::mutex mutex_;  // for a moment
+    mutable std::mutex mutex_;  // for a moment
+    std::string localIp_;
     bool isOpen_ = false;
     std::string lastCommand_;  // these two are of whoever opens, then of the one that closes
     LastCommand lastWay_ = LastCommand::here;

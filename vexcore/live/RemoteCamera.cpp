@@ -4,7 +4,7 @@
 #include <mutex>
 
 #include "vexcore/AVFrameData.h"
-#include "vexcore/live/AVTCPConnector.h"
+#include "vexcore/live/AVConnector.h"
 #include "vexcore/live/ChunkUnpacker.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"
@@ -13,7 +13,7 @@
 namespace vexcore {
 namespace {
 
-constexpr int overTcp = 2;
+constexpr int overRtp = 1, overTcp = 2;
 constexpr int noCamera = -1;
 constexpr int waitMs = 500;
 constexpr int notOpen = -503, nothingYet = -213, noTransportStream = -6;
@@ -28,7 +28,7 @@ struct RemoteCamera::State {
     int protocol = overTcp;
     VideoEncodeQuality wanted;  // of the stream
 
-    Opened<AVTCPConnector> stream;
+    Opened<AVConnector> stream;
     std::atomic<int> lastFormat{AVData::TransportStream};
     std::atomic<int> frameRateOfTS{0};
 
@@ -36,7 +36,7 @@ struct RemoteCamera::State {
     std::mutex steering;
     std::mutex reading;
     ChunkUnpacker unpacker;
-    std::shared_ptr<AVTCPConnector> lastStream;
+    std::shared_ptr<AVConnector> lastStream;
     KeyFrameGate gate;
     int wrongFrames = 0;
 
@@ -61,7 +61,7 @@ struct RemoteCamera::State {
     }
     template <class Change>
     int changeNow(Change change) {
-        return steer([&](AVTCPConnector& target) {
+        return steer([&](AVConnector& target) {
             VideoEncodeQuality quality = target.getQuality();
             change(quality);
             return target.setQuality(quality);
@@ -76,7 +76,7 @@ struct RemoteCamera::State {
     }
     template <class Value>
     int tell(Value (VideoEncodeQuality::*getter)() const, int& value) {
-        return steer([&](AVTCPConnector& target) {
+        return steer([&](AVConnector& target) {
             value = static_cast<int>((target.getQuality().*getter)());
             return 0;
         });
@@ -177,13 +177,14 @@ int RemoteCamera::open() {
     {
         const std::lock_guard guard(state.mutex);
         if (state.cameraId == noCamera) return -8;
-        if (state.protocol != overTcp) return -217;
+        if (state.protocol != overRtp && state.protocol != overTcp) return -217;
     }
     const auto make = [&] {
         const std::lock_guard guard(state.mutex);
-        return std::make_shared<AVTCPConnector>(state.device, state.cameraId, state.wanted);
+        return std::make_shared<AVConnector>(state.device, state.cameraId, state.wanted,
+                                             static_cast<AVConnector::Way>(state.protocol));
     };
-    return state.stream.open(make, [&](AVTCPConnector& stream) {
+    return state.stream.open(make, [&](AVConnector& stream) {
         const int result = stream.open();
         const int format = stream.getQuality().getImageFormatId();
         if (result == 0) setDefaultImageFormatId(format);
@@ -202,22 +203,22 @@ int RemoteCamera::readEx(AVFrameData& out, bool asTransportStream) {
 }
 
 int RemoteCamera::startAudio() {
-    return state_->steer([](AVTCPConnector& stream) { return stream.startAudio(); });
+    return state_->steer([](AVConnector& stream) { return stream.startAudio(); });
 }
 int RemoteCamera::stopAudio() {
-    return state_->steer([](AVTCPConnector& stream) { return stream.stopAudio(); });
+    return state_->steer([](AVConnector& stream) { return stream.stopAudio(); });
 }
 int RemoteCamera::makeKeyFrame() {
-    return state_->steer([](AVTCPConnector& stream) { return stream.makeKeyFrame(); });
+    return state_->steer([](AVConnector& stream) { return stream.makeKeyFrame(); });
 }
 int RemoteCamera::getVideoInfo(VideoInfo& info) {
-    return state_->steer([&](AVTCPConnector& stream) {
+    return state_->steer([&](AVConnector& stream) {
         info = stream.getVideoInfo();
         return 0;
     });
 }
 int RemoteCamera::getAudioInfo(AudioInfo& info) {
-    return state_->steer([&](AVTCPConnector& stream) {
+    return state_->steer([&](AVConnector& stream) {
         info = stream.getAudioInfo();
         return 0;
     });

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "vexcore/live/MulticastAVDataConnector.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"
 #include "vexcore/live/UnicastAVDataConnector.h"
@@ -14,7 +15,7 @@ constexpr int notOpen = -503;
 
 }  // namespace
 
-using Stream = UnicastAVDataConnector;
+using Stream = AVDataConnector;
 
 struct RemoteCamera2::State {
     std::mutex mutex;  // of the settings
@@ -24,6 +25,7 @@ struct RemoteCamera2::State {
     int streamId = 1;
     int protocol = 2;
     int socketBufferSize = 1 << 20;
+    bool isMulticast = false;
 
     Opened<Stream> stream;
     // Reads take turns, and so do commands; close() needs no turn.
@@ -42,6 +44,11 @@ struct RemoteCamera2::State {
         const std::lock_guard turn(steering);
         const auto target = stream.get();
         return target ? command(*target) : notOpen;
+    }
+    std::shared_ptr<Stream> make() {
+        const std::lock_guard guard(mutex);
+        if (isMulticast) return std::make_shared<MulticastAVDataConnector>(device, cameraId, streamId);
+        return std::make_shared<UnicastAVDataConnector>(device, cameraId, streamId, timeoutMs, socketBufferSize);
     }
     template <class Value>
     void set(Value& setting, const Value& value) {
@@ -65,22 +72,23 @@ void RemoteCamera2::setDefaultStreamId(int streamId) { state_->set(state_->strea
 void RemoteCamera2::setTransferProtocol(int protocol) { state_->set(state_->protocol, protocol == 4 ? 1 : protocol); }
 void RemoteCamera2::setSocketBufSize(int bytes) { state_->set(state_->socketBufferSize, bytes); }
 
+void RemoteCamera2::setMulticastFlag(bool on) { state_->set(state_->isMulticast, on); }
+bool RemoteCamera2::getMulticastFlag() const {
+    const std::lock_guard guard(state_->mutex);
+    return state_->isMulticast;
+}
+
 int RemoteCamera2::open() {
     State& state = *state_;
-    int socketBufferSize = 0;
-    const auto make = [&] {
-        const std::lock_guard guard(state.mutex);
-        socketBufferSize = state.socketBufferSize;
-        return std::make_shared<Stream>(state.device, state.cameraId, state.streamId, state.timeoutMs);
-    };
     {
         const std::lock_guard guard(state.mutex);
         if (state.cameraId == 0 || state.streamId == 0) return -8;
     }
-    return state.stream.open(make, [&](Stream& stream) {
-        state.reader.awaitKeyFrame();
-        return stream.open(socketBufferSize);
-    });
+    return state.stream.open([&] { return state.make(); },
+                             [&](Stream& stream) {
+                                 state.reader.awaitKeyFrame();
+                                 return stream.open();
+                             });
 }
 
 void RemoteCamera2::close() { state_->stream.close(); }

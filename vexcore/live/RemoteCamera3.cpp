@@ -103,6 +103,8 @@ void RemoteCamera3::setCameraId(int cameraId) {
 }
 void RemoteCamera3::setDefaultStreamId(int streamId) { state_->camera.setDefaultStreamId(streamId); }
 void RemoteCamera3::setTransferProtocol(int protocol) { state_->camera.setTransferProtocol(protocol); }
+void RemoteCamera3::setMulticastFlag(bool on) { state_->camera.setMulticastFlag(on); }
+bool RemoteCamera3::getMulticastFlag() const { return state_->camera.getMulticastFlag(); }
 void RemoteCamera3::setStreamFormat(int format) { state_->format = format; }
 void RemoteCamera3::setAVDataListener(IAVDataListener* listener) { state_->frames.set(listener); }
 void RemoteCamera3::setMessageListener(IMessageListener* listener) { state_->messages.set(listener); }

@@ -1,5 +1,8 @@
 #include "vexcore/live/RtpChannel.h"
 
+#include <algorithm>
+
+#include "base/net/AccessAddress.h"
 #include "platform/Poll.h"
 #include "vexcore/protocol/CommandHead.h"
 
@@ -7,69 +10,114 @@ namespace vexcore {
 namespace {
 
 constexpr int mediaHole = 101, reportHole = 102;
-constexpr int answerMs = 5000;
+constexpr int answerMs = 5000, repeatMs = 1000;
 constexpr std::size_t longestDatagram = 65'535;
-constexpr int noPorts = -202, notSent = -210, noAnswer = -213, wrongAnswer = -404, closed = -503;
+constexpr int noGroup = -201, noPorts = -202, notSent = -210, noAnswer = -213, closed = -503;
+constexpr int socketBufferSize = 1 << 20;
 
-bool sendTo(quenor::QNSocket& socket, const quenor::Endpoint& port, const std::string& command) {
+bool send(quenor::QNSocket& socket, const std::string& command, const quenor::Endpoint& port) {
     return socket.sendTo(command.data(), static_cast<int>(command.size()), port) == static_cast<int>(command.size());
 }
 
-/// Commands go bare here, without the frame that connections put around them.
-int makeHole(quenor::QNSocket& socket, const quenor::Endpoint& port, int command) {
-    if (!sendTo(socket, port, buildCommand(command, {}))) return notSent;
+/// Waits for an answer from that host, whose port may be a router's: 0, or a negative code.
+int hearAnswer(quenor::QNSocket& socket, quenor::Endpoint& device, int timeoutMs, ResponseCommand& answer) {
+    const quenor::PollDeadline deadline(timeoutMs);
+    std::string datagram(longestDatagram, '\0');
+    for (;;) {
+        quenor::Endpoint from;
+        const int length = socket.recvFrom(datagram.data(), static_cast<int>(datagram.size()), &from, deadline.left());
+        if (length < 0) return length == quenor::QNSocket::timedOut ? noAnswer : closed;
+        if (from.address != device.address) continue;
+        if (answer.read({datagram.data(), static_cast<std::size_t>(length)}) != 0) continue;  // media, before it
+        device.port = from.port;
+        return 0;
+    }
+}
+
+/// Datagrams are lost at times, so the device is asked again each second. Commands go bare here, without the frame that
+/// connections put around them.
+int makeHole(quenor::QNSocket& socket, int command, quenor::Endpoint& device) {
     const quenor::PollDeadline deadline(answerMs);
-    std::string bytes(longestDatagram, '\0');
-    quenor::Endpoint from;
-    int count = 0;
-    do {
-        count = socket.recvFrom(bytes.data(), static_cast<int>(bytes.size()), &from, deadline.left());
-        if (count < 0) return count == quenor::QNSocket::timedOut ? noAnswer : closed;
-    } while (from.address != port.address);  // anybody may send there; routers change ports, but not the device's host
     ResponseCommand answer;
-    if (const int result = answer.read({bytes.data(), static_cast<std::size_t>(count)})) return result;
+    int result = noAnswer;
+    while (result == noAnswer && deadline.left() > 0) {
+        if (!send(socket, buildCommand(command, {}), device)) return notSent;
+        result = hearAnswer(socket, device, std::min(deadline.left(), repeatMs), answer);
+    }
+    if (result != 0) return result;
+    constexpr int wrongAnswer = -404;
     if (answer.command != command) return wrongAnswer;
-    if (const int result = answer.resultOf(command)) return result;
-    const ResponseCommand heard{.command = ResponseCommand::commandId};
-    return sendTo(socket, port, buildCommand(ResponseCommand::commandId, heard.write())) ? 0 : notSent;
+    if (const int refused = answer.resultOf(command)) return refused;
+    const ResponseCommand thanks{.command = ResponseCommand::commandId};
+    return send(socket, buildCommand(ResponseCommand::commandId, thanks.write()), device) ? 0 : notSent;
 }
 
 }  // namespace
 
-int RtpChannel::open(const quenor::Endpoint& media, std::uint32_t clockRate) {
-    auto sockets = std::make_unique<quenor::RtpSockets>(media.version);
-    if (!sockets->open()) return noPorts;
-    {
-        const std::lock_guard guard(mutex_);
-        if (isClosed_) return closed;
-        opening_ = sockets.get();
-    }
-    quenor::Endpoint reports = media;
-    ++reports.port;
-    int result = makeHole(sockets->rtp, media, mediaHole);
-    if (result == 0) result = makeHole(sockets->rtcp, reports, reportHole);
-
-    const std::lock_guard guard(mutex_);
-    opening_ = nullptr;
-    if (isClosed_) return closed;
-    if (result != 0) return result;
-    session_ = std::make_unique<quenor::RtpSession>(std::move(sockets), clockRate);
-    return session_->addDestination(media, reports.port) ? 0 : noPorts;
+quenor::Endpoint findMediaPlace(const DeviceInfoEx& device, const quenor::Endpoint& told) {
+    if (!told.address.empty() && !device.getRouterMappingEnableFlag()) return told;
+    const auto access = quenor::toEndpoint(quenor::accessAddressOf(device));
+    return {access.address, told.port, access.version};
 }
 
-int RtpChannel::endedBy(int code) const {
+quenor::RtpSockets* RtpChannel::makeSockets(quenor::IPVersion version) {
     const std::lock_guard guard(mutex_);
-    return isClosed_ ? closed : code;
+    if (!isClosed_) sockets_ = std::make_unique<quenor::RtpSockets>(version);
+    return sockets_.get();
+}
+
+int RtpChannel::open(const quenor::Endpoint& media, std::uint32_t clockRate) {
+    const auto address = quenor::NetAddress::parse(media.address, media.port, media.version);
+    if (!address) return notSent;
+    quenor::Endpoint device = quenor::Endpoint::of(*address), reports = device;
+    ++reports.port;
+    quenor::RtpSockets* const sockets = makeSockets(media.version);
+    if (!sockets) return closed;
+    if (!sockets->open()) return endedBy(noPorts);
+    int result = makeHole(sockets->rtp, mediaHole, device);
+    if (result == 0) result = makeHole(sockets->rtcp, reportHole, reports);
+    if (result == 0) result = start(clockRate);
+    if (result != 0) return endedBy(result);
+    session_->addDestination(device, reports.port);
+    return 0;
+}
+
+int RtpChannel::join(const quenor::Endpoint& group, const std::string& adapterAddress, std::uint32_t clockRate) {
+    quenor::RtpSockets* const sockets = makeSockets(group.version);
+    if (!sockets) return closed;
+    return sockets->join(group, adapterAddress) ? start(clockRate) : endedBy(noGroup);
+}
+
+int RtpChannel::start(std::uint32_t clockRate) {
+    const std::lock_guard guard(mutex_);
+    if (isClosed_) return closed;
+    sockets_->rtp.setRecvBufferSize(socketBufferSize);
+    session_ = std::make_unique<quenor::RtpSession>(std::move(sockets_), clockRate);
+    return 0;
 }
 
 void RtpChannel::close() {
-    const std::lock_guard guard(mutex_);
-    isClosed_ = true;
-    if (opening_ != nullptr) {
-        opening_->rtp.interrupt();
-        opening_->rtcp.interrupt();
+    {
+        const std::lock_guard guard(mutex_);
+        isClosed_ = true;
+        if (sockets_) {
+            sockets_->rtp.interrupt();
+            sockets_->rtcp.interrupt();
+        }
     }
-    if (session_) session_->close();
+    if (session_) session_->close();  // no other one comes any more
+}
+
+int RtpChannel::receive(AVPacketHead& head, Bytes& body, int timeoutMs) {
+    const quenor::PollDeadline deadline(timeoutMs);
+    quenor::RtpPacket piece;
+    do {
+        const int result = session_->receive(piece, deadline.left());
+        if (result == quenor::RtpSession::timedOut) return -213;
+        if (result != 0) return endedBy(-212);
+        if (frames_.take(piece, head, body) == 0) return 0;
+    } while (timeoutMs == 0 || deadline.left() != 0);
+    return -213;
 }
 
 }  // namespace vexcore

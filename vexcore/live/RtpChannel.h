@@ -1,33 +1,52 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
+#include <string>
 
 #include "base/net/RtpSession.h"
+#include "vexcore/DeviceInfoEx.h"
+#include "vexcore/live/RtpFrameAssembler.h"
 
 namespace vexcore {
 
-/// Media to or from a device over RTP. A first word to each of its two ports tells the device where we are, and opens
-/// the way through routers in between. It is opened once; any thread may close it, also while it opens.
+/// Where media of a device come from. The device may have told an address of its inner network.
+quenor::Endpoint findMediaPlace(const DeviceInfoEx& device, const quenor::Endpoint& told);
+
+/// Media between a device, or a group, and this computer by RTP. It is opened once, and any thread may close it:
+/// whoever opens it or waits for media then gets -503 at once.
 class RtpChannel {
 public:
     ~RtpChannel() { close(); }
 
-    /// -202 when this computer has no ports for it, -213 when the device doesn't answer there, -404 when it answers
-    /// something else.
+    /// A word to each of the device's two ports tells it where this computer is reached, and opens the way through
+    /// routers in between. Only its own answers count. -202 when this computer has no ports for it, -213 when the
+    /// device doesn't answer there, -404 when it answers something else. The clock rate is that of the media's
+    /// timestamps, in hertz.
     int open(const quenor::Endpoint& media, std::uint32_t clockRate);
+    /// Hears a group by the adapter that has the address. -201 when that can't be.
+    int join(const quenor::Endpoint& group, const std::string& adapterAddress, std::uint32_t clockRate);
     void close();
 
-    /// Once it is open.
-    quenor::RtpSession& session() { return *session_; }
+    // Once it is open.
+
+    quenor::RtpSession& session() const { return *session_; }
     /// What the end of the session means: that somebody has closed it here, or the other code.
-    int endedBy(int code) const;
+    int endedBy(int code) const { return isClosed_ ? -503 : code; }
+    /// The next packet of media, whose pieces it puts together: 0, -213 for none in time, -212 when the device has
+    /// left.
+    int receive(AVPacketHead& head, Bytes& body, int timeoutMs);
 
 private:
-    mutable std::mutex mutex_;  // for moments
-    bool isClosed_ = false;
-    quenor::RtpSockets* opening_ = nullptr;
+    quenor::RtpSockets* makeSockets(quenor::IPVersion version);
+    int start(std::uint32_t clockRate);
+
+    std::atomic<bool> isClosed_{false};
+    std::mutex mutex_;  // guards whose the sockets are, between close() and open()
+    std::unique_ptr<quenor::RtpSockets> sockets_;
     std::unique_ptr<quenor::RtpSession> session_;
+    RtpFrameAssembler frames_;  // the reading thread's alone
 };
 
 }  // namespace vexcore

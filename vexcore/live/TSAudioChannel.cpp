@@ -49,7 +49,7 @@ int TSAudioChannel::request() {
     if (carrier_ == Carrier::connection) return channel_.media()->tell(channel_.writeAcknowledgement(answerCommand));
     channel_.media()->close();  // it was only for the question
     const quenor::Endpoint media{answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
-    return rtp_.open(media, clockRate);
+    return rtp_.open(findMediaPlace(device_, media), clockRate);
 }
 
 }  // namespace vexcore

@@ -1,7 +1,6 @@
 #include "vexcore/live/TSAudioConnectors.h"
 
 #include "vexcore/live/StreamPackets.h"
-#include "vexcore/media/AVFrameInfoHead.h"
 #include "vexcore/session/FrameReceiver.h"
 
 namespace vexcore {
@@ -40,23 +39,12 @@ int TSAudioTCPTransfer::write(AVData& frame) {
 }
 
 int TSAudioRTPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
-    constexpr int nothingYet = -213;
-    quenor::RtpPacket packet;
-    if (const int result = channel_.rtp().session().receive(packet, timeoutMs)) {
-        return result == quenor::RtpSession::timedOut ? nothingYet : channel_.rtp().endedBy(-212);
-    }
-    const bool hasExtension = packet.extensionId == headExtension;
-    const std::string_view heads = hasExtension ? packet.extension : packet.payload;
     AVPacketHead head;
-    if (head.read(bytesOf(heads.data(), heads.size())) != 0) return nothingYet;
-    const std::size_t frameHead = head.streamFormat == AVData::ElementaryStream ? AVFrameInfoHead::Length : 0;
-    body_ = heads.substr(AVPacketHead::Length, hasExtension ? frameHead : heads.npos);
-    if (hasExtension) body_ += packet.payload;
-    // What isn't whole, or nothing that we know, is passed over: the next packet begins anew.
-    if (body_.size() < head.length) return nothingYet;
-    if (readStreamFrame(head, bytesOf(body_.data(), head.length), frame) != 0) return nothingYet;
-    frame.setCameraNo(cameraId_);
-    return 0;
+    Bytes body;
+    if (const int result = channel_.rtp().receive(head, body, timeoutMs)) return result;
+    const int result = readStreamFrame(head, body, frame);
+    if (result == 0) frame.setCameraNo(cameraId_);
+    return result;
 }
 
 int TSAudioRTPTransfer::write(AVData& frame) {

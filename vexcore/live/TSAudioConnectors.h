@@ -33,15 +33,11 @@ private:
     MediaPacketReader packets_;
 };
 
-/// Gets a packet for each frame.
 class TSAudioRTPConnector : public TSAudioConnector {
 public:
     TSAudioRTPConnector(const DeviceInfoEx& device, int cameraId)
         : TSAudioConnector(device, cameraId, TSAudioChannel::Carrier::rtp) {}
     int read(AVData& frame, bool noWait, bool allowReceive, int timeoutMs) override;
-
-private:
-    std::string body_;  // of the last frame
 };
 
 /// What its loudspeaker plays, as pieces of a transport stream. It is opened once; any thread may close it.

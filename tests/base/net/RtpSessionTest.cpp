@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "platform/Clock.h"
 #include "platform/Thread.h"
 #include "tests/OwnNamespace.h"
 
@@ -209,6 +210,22 @@ TEST(RtpSessionTest, EndsWhenTheLastSenderSaysGoodbye) {
     EXPECT_EQ(receiver.read(), (std::vector{1, 3})) << "what came before it still counts";
     EXPECT_EQ(receiver.session->receive(packet, 5000), RtpSession::failed);
     EXPECT_FALSE(receiver.session->send({.payload = "anybody there?"}));
+}
+
+TEST(RtpSessionTest, EndsWhenTheLastSenderHasBeenSilentForLong) {
+    ClockShift clock;
+    Sender sender;
+    Receiver receiver;
+    sender.send(receiver.media, 1);
+    EXPECT_EQ(receiver.read(), std::vector{1});
+    clock.advance(49'000'000);
+    sender.send(receiver.media, 2);
+    EXPECT_EQ(receiver.read(), std::vector{2});
+    clock.advance(49'000'000);
+    RtpPacket packet;
+    EXPECT_EQ(receiver.session->receive(packet, 0), RtpSession::timedOut);
+    clock.advance(2'000'000);
+    EXPECT_EQ(receiver.session->receive(packet, 0), RtpSession::failed);
 }
 
 TEST(RtpSessionTest, CloseWakesWhoeverWaits) {

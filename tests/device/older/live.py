@@ -46,13 +46,20 @@ def start_video(device, request):
     if not wants_group and (link in (None, request.link) or kind != LIVE_VIDEO or record.get('StreamFormat') != '0'):
         raise Refused(INVALID)
     check_camera(device, camera)
-    stream = Pictures(device, camera, number, answer.find('AVStreamParamList')[0])
-    carrier = Group(device, request.link.find_rule, camera, number) if wants_group else Connection(link)
+    stream = find_group_stream(device, camera, number) if wants_group else None
+    if not stream:
+        stream = Pictures(device, camera, number, answer.find('AVStreamParamList')[0])
+        stream.start(Group(device, request.link.find_rule, camera, number) if wants_group else Connection(link))
     if wants_group:
-        answer[0].attrib.update(IP=carrier.peers[0][0], Port=str(carrier.peers[0][1]),
-                                IPProtoVar='1' if carrier.version == 4 else '2')
-    stream.start(carrier)
+        address, port = stream.carrier.peers[0]
+        answer[0].attrib.update(IP=address, Port=str(port), IPProtoVar='1' if stream.carrier.version == 4 else '2')
     return tell_stream(device, stream, device.keep_stream(stream))
+
+
+def find_group_stream(device, camera, number):
+    """A group gets its stream once, however many watch it."""
+    return next((stream for stream in device.streams.values()
+                 if isinstance(stream.carrier, Group) and (stream.camera, stream.number) == (camera, number)), None)
 
 
 def tell_stream(device, stream, consumer):
@@ -112,7 +119,7 @@ def start_first_sound(device, request):
 def stop_stream(device, request):
     """The connection that carried it may have ended before this came."""
     stream = device.streams.pop(int(device.unpack(request).get('ConsumerId')), None)
-    if stream:
+    if stream and stream not in device.streams.values():
         stream.close()
     return False
 

@@ -1,4 +1,4 @@
-#include "vexcore/live/AVTCPConnector.h"
+#include "vexcore/live/AVConnector.h"
 
 #include "dictionary/engine/BinaryForm.h"
 #include "vexcore/AVData.h"
@@ -16,6 +16,7 @@ namespace vexcore {
 namespace {
 
 constexpr int socketBufferSize = 1 << 20;
+constexpr std::uint32_t clockRate = 90000;
 
 /// The camera tells and is told the same settings, in another order than their record has.
 template <class From, class To>
@@ -34,16 +35,27 @@ void copyQuality(const From& from, To& to) {
 
 }  // namespace
 
-AVTCPConnector::AVTCPConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality)
-    : device_(device), cameraId_(cameraId), channel_(device, timeoutMs_), quality_(quality) {}
+AVConnector::AVConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality, Way way)
+    : device_(device),
+      cameraId_(cameraId),
+      channel_(device, timeoutMs_),
+      rtp_(way == Way::rtp ? std::make_unique<RtpChannel>() : nullptr),
+      packets_(way == Way::rtp ? 0 : MediaPacketReader::FirstRoom),
+      quality_(quality) {}
 
-int AVTCPConnector::open() {
+void AVConnector::close() {
+    if (rtp_) rtp_->close();
+    channel_.close();
+}
+
+int AVConnector::open() {
+    if (rtp_) return channel_.open(DataChannel::Kind::none, [this] { return requestByRtp(); });
     const int result = channel_.open(DataChannel::Kind::commands, [this] { return request(); });
     if (result == 0) channel_.media()->setReceiveBuffer(socketBufferSize);
     return result;
 }
 
-std::string AVTCPConnector::closeBody() const {
+std::string AVConnector::closeBody() const {
     StreamClose close;
     close.setCameraId(cameraId_);
     close.setConsumerId(consumerId_);
@@ -52,94 +64,119 @@ std::string AVTCPConnector::closeBody() const {
     return out.bytes();
 }
 
-int AVTCPConnector::request() {
+int AVConnector::ask(Exchange& device, quenor::Endpoint& place) {
     BinaryVideoStreamRequestCommand request;
     request.setDeviceId(device_.getDeviceID());
     request.setDeviceType(device_.getDeviceType());
     request.setCameraId(cameraId_);
     copyQuality(getQuality(), request);
     BinaryVideoStreamResponseCommand answer;
-    if (const int result = channel_.here().ask(201, request, 202, answer)) return result;
+    if (const int result = device.ask(201, request, 202, answer)) return result;
     consumerId_ = answer.getConsumerId();
     channel_.setLastCommand(channel_.writeBytes(203, closeBody()), DataChannel::LastCommand::apart);
-    {
-        const std::lock_guard guard(mutex_);
-        copyQuality(answer, quality_);
-        video_.setWidth(answer.getWidth());
-        video_.setHeight(answer.getHeight());
-    }
-    return channel_.media()->tell(channel_.writeAcknowledgement(202));
-}
-
-int AVTCPConnector::read(AVData& frame, int timeoutMs) {
-    return receiveNext(
-        *channel_.media(), packets_, [&] { return next(frame); }, timeoutMs);
-}
-
-int AVTCPConnector::next(AVData& frame) {
-    AVPacketHead packet;
-    if (const int result = nextStreamFrame(packets_, packet, frame)) return result;
-    frame.setCameraNo(cameraId_);
-    frame.setSequenceId(packet.packetNumber);
+    place = {answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
     const std::lock_guard guard(mutex_);
-    if (packet.streamFormat == AVData::ElementaryStream && frame.getFrameRate() > 0) {
+    copyQuality(answer, quality_);
+    video_.setWidth(answer.getWidth());
+    video_.setHeight(answer.getHeight());
+    return 0;
+}
+
+int AVConnector::request() {
+    Exchange device = channel_.here();
+    quenor::Endpoint place;
+    const int result = ask(device, place);
+    return result == 0 ? channel_.media()->tell(channel_.writeAcknowledgement(202)) : result;
+}
+
+int AVConnector::requestByRtp() {
+    quenor::Endpoint place;
+    const int result = channel_.talk([&](Exchange& device) { return ask(device, place); });
+    if (result != 0) return result;
+    constexpr int notSetUp = -202;
+    return rtp_->open(findMediaPlace(device_, place), clockRate) == 0 ? 0 : rtp_->endedBy(notSetUp);
+}
+
+int AVConnector::read(AVData& frame, int timeoutMs) {
+    AVPacketHead head;
+    if (rtp_) {
+        Bytes body;
+        if (const int result = rtp_->receive(head, body, timeoutMs)) return result;
+        if (const int result = readStreamFrame(head, body, frame)) return result;
+    } else {
+        const auto next = [&] { return nextStreamFrame(packets_, head, frame); };
+        if (const int result = receiveNext(*channel_.media(), packets_, next, timeoutMs)) return result;
+        frame.setSequenceId(head.packetNumber);
+    }
+    complete(frame);
+    return 0;
+}
+
+void AVConnector::complete(AVData& frame) {
+    frame.setCameraNo(cameraId_);
+    const std::lock_guard guard(mutex_);
+    if (frame.getStreamFormat() == AVData::ElementaryStream && frame.getFrameRate() > 0) {
         quality_.setFrameRate(frame.getFrameRate());
     }
     frame.setImageFormatId(quality_.getImageFormatId());
     frame.setVideoSystem(quality_.getVideoSystem());
-    return 0;
 }
 
-int AVTCPConnector::startAudio() {
-    if (hasAudio_) return 0;
+int AVConnector::askForSound(Exchange& device) {
     BinaryAudioStreamRequestCommand request;
     request.setDeviceId(device_.getDeviceID());
     request.setDeviceType(device_.getDeviceType());
     request.setCameraId(cameraId_);
     request.setVideoConsumerId(consumerId_);
-    const int result = channel_.talkAtDataPort([&](DeviceConnection& connection, Exchange& device) {
-        BinaryAudioStreamResponseCommand answer;
-        if (const int refused = device.ask(301, request, 302, answer)) return refused;
-        if (const int failed = connection.tell(channel_.writeAcknowledgement(302))) return failed;
-        const std::lock_guard guard(mutex_);
-        audio_.setChannels(answer.getChannels());
-        audio_.setSamplesPerSec(answer.getSamplesPerSec());
-        audio_.setBitsPerSample(answer.getBitsPerSample());
-        audio_.setEncodeType(answer.getEncodeType());
-        return 0;
-    });
+    BinaryAudioStreamResponseCommand answer;
+    if (const int result = device.ask(301, request, 302, answer)) return result;
+    const std::lock_guard guard(mutex_);
+    audio_.setChannels(answer.getChannels());
+    audio_.setSamplesPerSec(answer.getSamplesPerSec());
+    audio_.setBitsPerSample(answer.getBitsPerSample());
+    audio_.setEncodeType(answer.getEncodeType());
+    return 0;
+}
+
+int AVConnector::startAudio() {
+    if (hasAudio_) return 0;
+    const int result = rtp_ ? channel_.talk([&](Exchange& device) { return askForSound(device); })
+                            : channel_.talkAtDataPort([&](DeviceConnection& connection, Exchange& device) {
+                                  const int refused = askForSound(device);
+                                  return refused == 0 ? connection.tell(channel_.writeAcknowledgement(302)) : refused;
+                              });
     hasAudio_ = result == 0;
     return result;
 }
 
-int AVTCPConnector::stopAudio() {
+int AVConnector::stopAudio() {
     if (!hasAudio_) return 0;
     const int result = channel_.tell(channel_.writeBytes(303, closeBody()));
     hasAudio_ = result != 0;
     return result;
 }
 
-int AVTCPConnector::makeKeyFrame() {
+int AVConnector::makeKeyFrame() {
     MakeKeyFrameCommand request;
     request.setCameraId(cameraId_);
     request.setComsumerId(consumerId_);
     return channel_.send(241, request);
 }
 
-VideoEncodeQuality AVTCPConnector::getQuality() const {
+VideoEncodeQuality AVConnector::getQuality() const {
     const std::lock_guard guard(mutex_);
     return quality_;
 }
-VideoInfo AVTCPConnector::getVideoInfo() const {
+VideoInfo AVConnector::getVideoInfo() const {
     const std::lock_guard guard(mutex_);
     return video_;
 }
-AudioInfo AVTCPConnector::getAudioInfo() const {
+AudioInfo AVConnector::getAudioInfo() const {
     const std::lock_guard guard(mutex_);
     return audio_;
 }
 
-int AVTCPConnector::setQuality(const VideoEncodeQuality& quality) {
+int AVConnector::setQuality(const VideoEncodeQuality& quality) {
     RunningEncodeQuality request;
     request.setQualities({quality});
     request.setConsumerId(consumerId_);

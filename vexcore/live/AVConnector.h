@@ -1,23 +1,28 @@
 #pragma once
 
+#include <memory>
 #include <mutex>
 
 #include "vexcore/AudioInfo.h"
 #include "vexcore/VideoEncodeQuality.h"
 #include "vexcore/VideoInfo.h"
 #include "vexcore/live/DataChannel.h"
+#include "vexcore/live/RtpChannel.h"
 #include "vexcore/media/MediaPacketReader.h"
 
 namespace vexcore {
 
-/// The stream of a camera of the first generation, which comes over the connection that asked for it. It is opened
-/// once. One thread reads, another one may steer it meanwhile, and any may close it.
-class AVTCPConnector {
+/// The stream of a camera of the first generation. It is opened once. One thread reads, another one may steer it
+/// meanwhile, and any may close it.
+class AVConnector {
 public:
-    AVTCPConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality);
+    /// How the stream comes: by RTP, or over the connection that asked for it.
+    enum class Way { rtp = 1, tcp = 2 };
+
+    AVConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality, Way way);
 
     int open();
-    void close() { channel_.close(); }
+    void close();
 
     /// The next frame, or a piece of a transport stream; valid until the next read. -213 when there is none in time;
     /// what has come of it is kept.
@@ -35,7 +40,10 @@ public:
 
 private:
     int request();
-    int next(AVData& frame);
+    int requestByRtp();
+    int ask(Exchange& device, quenor::Endpoint& place);
+    int askForSound(Exchange& device);
+    void complete(AVData& frame);
     std::string closeBody() const;
 
     static constexpr int timeoutMs_ = 5000;
@@ -43,7 +51,8 @@ private:
     const DeviceInfoEx device_;
     const int cameraId_;
     DataChannel channel_;
-    MediaPacketReader packets_;  // the reading thread's alone
+    const std::unique_ptr<RtpChannel> rtp_;  // null for a stream over the connection
+    MediaPacketReader packets_;              // the reading thread's alone
     int consumerId_ = 0;
     bool hasAudio_ = false;
 

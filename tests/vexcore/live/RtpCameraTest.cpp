@@ -1,0 +1,306 @@
+#include <gtest/gtest.h>
+#include <poll.h>
+
+#include <algorithm>
+#include <chrono>
+#include <future>
+#include <optional>
+#include <thread>
+
+#include "tests/OwnNamespace.h"
+#include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/live/Clip.h"
+#include "vexcore/AVFrameData.h"
+#include "vexcore/AudioInfo.h"
+#include "vexcore/RemoteCamera.h"
+#include "vexcore/RemoteCamera2.h"
+#include "vexcore/RemoteCamera3.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int readAgain = -213;
+
+const Clip& theClip() {
+    static const Clip clip;
+    return clip;
+}
+
+/// How a device sends its packets: where the heads of frames stand, and what happens on the way.
+struct Way {
+    const char* name;
+    std::vector<std::string> options;
+    const char* rule;
+    const char* ip = "127.0.0.1";
+};
+
+class CameraByRtp : public testing::TestWithParam<Way> {};
+
+INSTANTIATE_TEST_SUITE_P(
+    , CameraByRtp,
+    testing::Values(Way{"HeadsInEachPacket", {}, "media"}, Way{"HeadsInTheFirst", {"--heads", "first"}, "media"},
+                    Way{"HeadsInThePayload", {"--heads", "payload"}, "media"},
+                    Way{"LargestPackets", {"--packet", "65535"}, "media"}, Way{"WithPauses", {}, "media delay=60"},
+                    Way{"SwappedAndDoubled", {}, "media swap=3 double=4"},
+                    Way{"ClockWraps", {"--clock", "4294800000"}, "media"},
+                    Way{"ClockBeginsAtZero", {"--clock", "0"}, "media"}, Way{"IPv6", {"--ip", "::1"}, "media", "::1"}),
+    [](const auto& test) { return test.param.name; });
+
+/// The frames that a camera hands out, until it has no more.
+std::vector<std::string> readAll(RemoteCamera& camera, std::size_t most = Clip::pictures) {
+    std::vector<std::string> pictures;
+    AVFrameData frame;
+    frame.alloc(1 << 20);
+    for (int quiet = 0; pictures.size() < most && quiet < 2;) {
+        const int result = camera.read(frame);
+        if (result != 0 && result != readAgain) break;
+        quiet = result == 0 ? 0 : quiet + 1;
+        if (result == 0 && frame.isVideo()) pictures.emplace_back(frame.getData(), std::size_t(frame.getDataLen()));
+    }
+    return pictures;
+}
+
+std::string join(const std::vector<std::string>& parts) {
+    std::string whole;
+    for (const std::string& part : parts) whole += part;
+    return whole;
+}
+
+DeviceInfoEx accountAt(const OlderDevice& device, const std::string& ip) {
+    DeviceInfoEx account = device.account();
+    InetAddr address = account.getDeviceAddr();
+    address.setIPProtoVer(ip.find(':') == std::string::npos ? 1 : 2);
+    address.setIP(ip.c_str());
+    account.setDeviceAddr(address);
+    return account;
+}
+
+TEST_P(CameraByRtp, ShowsEveryPicture) {
+    std::vector<std::string> options{"--clip", theClip().path()};
+    options.insert(options.end(), GetParam().options.begin(), GetParam().options.end());
+    const OlderDevice device(options);
+    device.tell(GetParam().rule);
+    RemoteCamera camera(accountAt(device, GetParam().ip), 1);
+    camera.setTransferProtocol(4);
+    ASSERT_EQ(camera.open(), 0);
+    EXPECT_TRUE(join(readAll(camera)) == readFile(theClip().path()));
+    camera.close();
+    EXPECT_EQ(device.tell("look faults"), "{\"look\": []}");
+    EXPECT_EQ(device.heard("2"), device.heard("3"));
+    EXPECT_EQ(device.heard("203"), 1);
+    EXPECT_NE(device.tell("look ports").find("\"goodbye\": true"), std::string::npos);
+}
+
+class OneCameraByRtp : public testing::Test {
+protected:
+    OneCameraByRtp() { camera_.setTransferProtocol(1); }
+
+    /// The device carries out what nothing answers in its own time.
+    int awaitHeard(const std::string& command, int count) const {
+        for (int tries = 0; tries < 1000 && device_.heard(command) < count; ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        return device_.heard(command);
+    }
+
+    const OlderDevice device_{{"--clip", theClip().path(), "--repeats", "100"}};
+    RemoteCamera camera_{device_.account(), 1};
+};
+
+/// A picture that lost something doesn't come at all, and it takes no other one with it.
+TEST_F(OneCameraByRtp, ShowsWhatWasntLost) {
+    const OlderDevice device({"--clip", theClip().path()});
+    device.tell("media lose=40");
+    camera_.setDeviceInfo(device.account());
+    ASSERT_EQ(camera_.open(), 0);
+    const std::vector<std::string> pictures = readAll(camera_);
+    EXPECT_GT(pictures.size(), 10u);
+    EXPECT_LT(pictures.size(), std::size_t(Clip::pictures));
+    const std::string whole = readFile(theClip().path());
+    std::size_t behind = 0;
+    for (const std::string& picture : pictures) {
+        const std::size_t at = whole.find(picture, behind);
+        ASSERT_NE(at, std::string::npos) << "cut, mixed or out of order";
+        behind = at + picture.size();
+    }
+}
+
+TEST_F(OneCameraByRtp, HandsItsTransportStreamOn) {
+    const TempFolder folder;
+    const std::string stream = folder / "clip.ts";
+    ASSERT_EQ(quenor::runProgram("ffmpeg", {"-nostdin", "-v", "fatal", "-i", theClip().path(), "-c", "copy", stream}),
+              0);
+    const OlderDevice device({"--clip", stream});
+    camera_.setDeviceInfo(device.account());
+    ASSERT_EQ(camera_.open(), 0);
+    AVFrameData frame;
+    frame.alloc(1 << 20);
+    const std::string whole = readFile(stream);
+    std::string read;
+    while (read.size() < whole.size()) {
+        const int result = camera_.readTS(frame);
+        ASSERT_TRUE(result == 0 || result == readAgain) << result;
+        if (result == 0) read.append(frame.getData(), std::size_t(frame.getDataLen()));
+    }
+    EXPECT_TRUE(read == whole);
+}
+
+TEST_F(OneCameraByRtp, IsSteeredWhileItIsRead) {
+    ASSERT_EQ(camera_.open(), 0);
+    EXPECT_EQ(camera_.startAudio() | camera_.makeKeyFrame() | camera_.setCurrentConfirmBitRate(1, 512), 0);
+    AudioInfo audio;
+    EXPECT_EQ(camera_.getAudioInfo(audio), 0);
+    EXPECT_EQ(audio.getEncodeType(), 102);
+    AVFrameData frame;
+    frame.alloc(1 << 20);
+    for (int result = readAgain; result != 0 || frame.isVideo();) {
+        result = camera_.read(frame);
+        ASSERT_TRUE(result == 0 || result == readAgain) << result;
+    }
+    EXPECT_EQ(frame.getDataLen(), 320);
+    EXPECT_EQ(camera_.stopAudio(), 0);
+    EXPECT_EQ(awaitHeard("303", 1), 1);
+    EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
+}
+
+TEST_F(OneCameraByRtp, GivesEverythingBackWhenItCannotOpen) {
+    int closed = 0;
+    for (const char* rule : {"101 result=-9", "102 result=-9", "102 answers=101"}) {
+        device_.tell(rule);
+        EXPECT_EQ(camera_.open(), -202) << rule;
+        EXPECT_EQ(awaitHeard("203", ++closed), closed) << rule;
+        EXPECT_EQ(device_.heard("2"), device_.heard("3")) << rule;
+        device_.tell(std::string(rule).substr(0, 3));
+    }
+    device_.tell("101 foreign");
+    EXPECT_EQ(camera_.open(), 0) << "only the device's own answers count";
+}
+
+TEST_F(OneCameraByRtp, OpensAgainAfterTheDeviceHasLeft) {
+    ASSERT_EQ(camera_.open(), 0);
+    EXPECT_EQ(readAll(camera_, 5).size(), 5u);
+    device_.tell("media close");
+    readAll(camera_);
+    AVFrameData frame;
+    EXPECT_EQ(camera_.read(frame), -212);
+    camera_.close();
+    device_.tell("media");
+    ASSERT_EQ(camera_.open(), 0);
+    EXPECT_EQ(readAll(camera_, 5).size(), 5u);
+}
+
+TEST_F(OneCameraByRtp, ClosingEndsWhatOthersWaitFor) {
+    device_.tell("101 silent");
+    int result = 0;
+    std::thread opening([&] { result = camera_.open(); });
+    EXPECT_EQ(awaitHeard("101", 1), 1);
+    camera_.close();
+    opening.join();
+    EXPECT_EQ(result, -503);
+
+    device_.tell("101");
+    device_.tell("media silent");
+    ASSERT_EQ(camera_.open(), 0);
+    std::thread reading([&] {
+        AVFrameData frame;
+        while ((result = camera_.read(frame)) == readAgain) {
+        }
+    });
+    device_.tell("* silent");
+    camera_.close();
+    reading.join();
+    EXPECT_EQ(result, -503);
+}
+
+constexpr char network[] = R"(
+ip link add cam type veth peer name far
+ip address add 10.1.0.1/24 dev cam
+ip address add fd00::1/64 dev cam nodad
+ip link set cam up
+ip link set far up
+)";
+
+class CameraInAGroup : public testing::TestWithParam<const char*> {
+protected:
+    void SetUp() override {
+        if (!quenor::isInNamespace(network)) return;
+        device_.emplace(
+            std::vector<std::string>{"--clip", theClip().path(), "--cameras", "2", "--ip", GetParam(), "--hold"});
+    }
+    DeviceInfoEx account() const { return accountAt(*device_, GetParam()); }
+
+    const std::string clip_ = readFile(theClip().path());
+    std::optional<OlderDevice> device_;
+};
+
+INSTANTIATE_TEST_SUITE_P(, CameraInAGroup, testing::Values("10.1.0.1", "fd00::1"),
+                         [](const auto& test) { return test.param[0] == 'f' ? "IPv6" : "IPv4"; });
+
+TEST_P(CameraInAGroup, ShowsItsPicturesToAllWhoWatch) {
+    if (!device_) return;
+    struct Watcher {
+        RemoteCamera2 camera;
+        std::string video;
+    } watchers[]{{{account(), 1, 1}, ""}, {{account(), 1, 1}, ""}, {{account(), 2, 1}, ""}};
+    for (auto& [camera, video] : watchers) {
+        camera.setMulticastFlag(true);
+        EXPECT_TRUE(camera.getMulticastFlag());
+        ASSERT_EQ(camera.open(), 0);
+    }
+    unsigned handle = 0;
+    EXPECT_EQ(watchers[0].camera.getSocketHandle(handle), 0);
+    device_->tell("begin");
+    pollfd item{int(handle), POLLIN, 0};
+    EXPECT_EQ(::poll(&item, 1, 5000), 1);
+    const auto waits = [&](const Watcher& watcher) { return watcher.video.size() < clip_.size(); };
+    for (int quiet = 0; quiet < 20 && std::ranges::any_of(watchers, waits);) {
+        for (auto& [camera, video] : watchers) {
+            AVFrameData frame;
+            const int result = camera.readEx(frame, false, true);
+            ASSERT_TRUE(result == 0 || result == readAgain) << result;
+            quiet = result == 0 ? 0 : quiet + 1;
+            if (result == 0) video.append(frame.getData(), std::size_t(frame.getDataLength()));
+        }
+    }
+    for (auto& [camera, video] : watchers) EXPECT_TRUE(video == clip_) << video.size();
+
+    RemoteCamera2& camera = watchers[0].camera;
+    EXPECT_EQ(camera.pause() | camera.resume() | camera.startIntelligenceAnalyse() | camera.makeKeyFrame(), 0);
+    EXPECT_EQ(camera.setCurrentStreamId(2), -506);
+    for (auto& watcher : watchers) watcher.camera.close();
+    EXPECT_EQ(device_->heard("2"), device_->heard("3"));
+    EXPECT_EQ(device_->tell("look faults"), "{\"look\": []}");
+}
+
+TEST_P(CameraInAGroup, IsPushedToo) {
+    if (!device_) return;
+    struct Listener : IAVDataListener, IMessageListener {
+        int onAVData(const AVFrameData* frame) override {
+            video.append(frame->getData(), std::size_t(frame->getDataLength()));
+            if (video.size() == whole) ended.set_value();
+            return 0;
+        }
+        int onMessage(const char*, int, int code) override {
+            opened.set_value(code);
+            return 0;
+        }
+        std::size_t whole = 0;
+        std::string video;
+        std::promise<int> opened;
+        std::promise<void> ended;
+    } listener;
+    listener.whole = clip_.size();
+    RemoteCamera3 camera(account(), 1, 1);
+    camera.setMulticastFlag(true);
+    camera.setAVDataListener(&listener);
+    camera.setMessageListener(&listener);
+    ASSERT_EQ(camera.open(), 0);
+    ASSERT_EQ(listener.opened.get_future().get(), 0);
+    device_->tell("begin");
+    EXPECT_EQ(listener.ended.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    camera.close();
+    EXPECT_TRUE(listener.video == clip_);
+}
+
+}  // namespace
+}  // namespace vexcore

@@ -1,0 +1,57 @@
+#include "vexcore/live/AVDataConnector.h"
+
+#include "vexcore/messages/AudioStreamCloseCommand.h"
+#include "vexcore/messages/AudioStreamRequestCommand.h"
+#include "vexcore/messages/MakeKeyFrameCommand.h"
+#include "vexcore/messages/VideoStreamCloseCommand.h"
+#include "vexcore/messages/VideoStreamRequestCommand.h"
+#include "vexcore/messages/VideoStreamResponseCommand.h"
+
+namespace vexcore {
+
+int AVDataConnector::request(const Wanted& wanted, quenor::Endpoint& place) {
+    VideoStreamRequestCommand request;
+    request.setCameraId(cameraId_);
+    request.setStreamId(streamId_);
+    request.setStreamFormat(wanted.streamFormat);
+    request.setDataChannelId(wanted.dataChannelId);
+    VideoStreamResponseCommand answer;
+    if (const int result = channel_.ask(221, request, 222, answer)) return result;
+    place = {answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
+    consumerId_ = answer.getConsumerId();
+    VideoStreamCloseCommand close;
+    close.setCameraId(cameraId_);
+    close.setConsumerId(consumerId_);
+    channel_.setLastCommand(channel_.write(223, close), DataChannel::LastCommand::apart);
+    return 0;
+}
+
+int AVDataConnector::startAudio() {
+    if (hasAudio_) return 0;
+    AudioStreamRequestCommand request;
+    request.setCameraId(cameraId_);
+    request.setStreamId(streamId_);
+    request.setComsumerId(consumerId_);
+    const int result = channel_.send(321, request);
+    hasAudio_ = result == 0;
+    return result;
+}
+
+int AVDataConnector::stopAudio() {
+    if (!hasAudio_) return 0;
+    AudioStreamCloseCommand request;
+    request.setCameraId(cameraId_);
+    request.setConsumerId(consumerId_);
+    const int result = channel_.tell(channel_.write(322, request));
+    hasAudio_ = result != 0;
+    return result;
+}
+
+int AVDataConnector::makeKeyFrame() {
+    MakeKeyFrameCommand request;
+    request.setCameraId(cameraId_);
+    request.setComsumerId(consumerId_);
+    return channel_.send(241, request);
+}
+
+}  // namespace vexcore

@@ -1,0 +1,76 @@
+#include "vexcore/live/MulticastAVDataConnector.h"
+
+#include "platform/Poll.h"
+#include "vexcore/AVData.h"
+#include "vexcore/live/StreamPackets.h"
+#include "vexcore/messages/VideoStreamCtrlCommand.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int answerMs = 5000;
+constexpr std::uint32_t clockRate = 90000;
+constexpr std::int64_t keepAliveInterval = 30'000'000;  // microseconds
+constexpr std::size_t toldOfAnId = 10;                  // characters, in the head of a frame
+
+}  // namespace
+
+MulticastAVDataConnector::MulticastAVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId)
+    : AVDataConnector(device, cameraId, streamId, answerMs),
+      deviceId_(std::string(device.getDeviceID()).substr(0, toldOfAnId)) {}
+
+int MulticastAVDataConnector::open() {
+    const int result = channel_.open(DataChannel::Kind::none, [this] { return join(); });
+    const std::lock_guard turn(keeping_);
+    if (result == 0 && !isClosed_) keeper_.start("MulticastKeeper", [this] { keepAlive(); });
+    return result;
+}
+
+int MulticastAVDataConnector::join() {
+    quenor::Endpoint group;
+    constexpr int byGroup = -2, noChannel = -1;
+    const int result = request({byGroup, noChannel}, group);
+    return result == 0 ? group_.join(group, channel_.getLocalIp(), clockRate) : result;
+}
+
+void MulticastAVDataConnector::close() {
+    isClosed_ = true;
+    group_.close();
+    channel_.close();
+    waker_.wake();
+    const std::lock_guard turn(keeping_);
+    keeper_.join();
+}
+
+/// The device stops a stream for which nobody asks any more.
+void MulticastAVDataConnector::keepAlive() {
+    VideoStreamCtrlCommand command;
+    command.setCtrlType(static_cast<int>(Control::keepAlive));
+    command.setCameraId(cameraId_);
+    command.setStreamId(streamId_);
+    command.setConsumerId(consumerId_);
+    while (!waker_.sleep(keepAliveInterval) && !isClosed_) channel_.tell(channel_.write(224, command));
+}
+
+/// Several devices may send to one group. What a head doesn't tell is no reason to refuse it.
+bool MulticastAVDataConnector::isOurs(const AVPacketHead& head, const AVData& frame) const {
+    if (head.channel != 0 && head.channel != cameraId_) return false;
+    if (head.streamFormat != AVData::ElementaryStream) return true;
+    const std::string sender = frame.getDeviceId();
+    return (sender.empty() || deviceId_.empty() || sender == deviceId_) && frame.getStreamId() == streamId_;
+}
+
+int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeoutMs) {
+    const quenor::PollDeadline deadline(noWait ? 0 : timeoutMs);
+    for (;;) {
+        AVPacketHead head;
+        Bytes body;
+        if (const int result = group_.receive(head, body, deadline.left())) return result;
+        if (const int result = readStreamFrame(head, body, frame)) return result;
+        if (!isOurs(head, frame)) continue;
+        frame.setCameraNo(cameraId_);
+        return 0;
+    }
+}
+
+}  // namespace vexcore

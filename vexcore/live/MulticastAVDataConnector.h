@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string>
+
+#include "platform/Thread.h"
+#include "platform/ThreadWaker.h"
+#include "vexcore/live/AVDataConnector.h"
+#include "vexcore/live/RtpChannel.h"
+
+namespace vexcore {
+
+/// The stream that a device sends to a group once for all who watch it. Nobody can pause or change it for himself.
+class MulticastAVDataConnector : public AVDataConnector {
+public:
+    MulticastAVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId);
+    ~MulticastAVDataConnector() override { close(); }
+
+    int open() override;
+    void close() override;
+    int read(AVData& frame, bool noWait, bool allowReceive, int timeoutMs) override;
+    int getSocketHandle() const override { return group_.session().getHandle(); }
+
+    int control(Control) override { return 0; }
+    int startIntelligenceAnalyse() override { return 0; }
+    int stopIntelligenceAnalyse() override { return 0; }
+    int setCurrentStreamId(int) override { return -506; }
+
+private:
+    bool isOurs(const AVPacketHead& head, const AVData& frame) const;
+    int join();
+    void keepAlive();
+
+    const std::string deviceId_;
+    RtpChannel group_;
+
+    std::mutex keeping_;  // a turn to end the thread
+    std::atomic<bool> isClosed_{false};
+    quenor::ThreadWaker waker_;
+    quenor::Thread keeper_;
+};
+
+}  // namespace vexcore
