@@ -114,7 +114,7 @@ void CameraRecorder::succeed() {
     lastAlarm_ = Nothing;
     state_ = Writing;
     logOnce(0, "write record data succeed");
-    tell(Writing);
+    notices_.postState(source(), Writing);
 }
 
 void CameraRecorder::fail(int result) {
@@ -125,7 +125,7 @@ void CameraRecorder::fail(int result) {
     if (failingSince_ == 0) failingSince_ = now;
     state_ = Failing;
     logOnce(result, std::string("write record date failed for ") + recordErrorText(result));
-    tell(Failing);
+    notices_.postState(source(), Failing);
 }
 
 void CameraRecorder::changeRecording(int next) {
@@ -134,7 +134,7 @@ void CameraRecorder::changeRecording(int next) {
         nextTry_ = failingSince_ = 0;
         log_.logResult(0, "stop record succeed");
         raiseAlarm(AlarmStopped);
-        tell(Idle);
+        notices_.postState(source(), Idle);
     }
     lastLogged_ = Nothing;
     if (next != 0) log_.logResult(0, "startRecord succeed");
@@ -154,10 +154,6 @@ RecordServiceStatus CameraRecorder::status() const {
 RecordInfo CameraRecorder::source() const {
     const std::lock_guard guard(mutex_);
     return source_;
-}
-
-void CameraRecorder::tell(int state) {
-    if (std::exchange(toldState_, state) != state) notices_.postState(source(), state);
 }
 
 /// The same alarm isn't raised again before something was written.

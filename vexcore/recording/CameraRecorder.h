@@ -45,7 +45,6 @@ private:
     void closeFile();
 
     RecordInfo source() const;
-    void tell(int state);
     void raiseAlarm(int type);
     void logOnce(int result, const std::string& text);
     void logQueue();
@@ -63,7 +62,7 @@ private:
     bool isOpen_ = false;
     std::int64_t lastData_ = 0, nextTry_ = 0, failingSince_ = 0;  // on the steady clock
     static constexpr int Nothing = 0xFFFFFF;
-    int toldState_ = Nothing, lastAlarm_ = Nothing, lastLogged_ = Nothing;
+    int lastAlarm_ = Nothing, lastLogged_ = Nothing;
     struct {
         int writes = 0;
         std::int64_t lastWrite = 0, duration = 0;  // microseconds

@@ -126,6 +126,7 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
         place.entry = lastEntry(request, place.day);
         if (place.entry) {
             place.head = place.entry->head;
+            place.claim = disk_->open(place.path(), FileUse::Play);
             return 0;
         }
     }

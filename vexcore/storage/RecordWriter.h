@@ -17,6 +17,7 @@ struct RecordPlace {
     /// Files on some disks have no index; otherwise this is the entry to go on with, if there is one.
     bool hasIndex = true;
     std::optional<IndexEntry> entry;
+    std::shared_ptr<DiskFile> claim = nullptr;  // keeps others from going on with it, too
     IndexKind index = IndexKind::Main;
 
     std::string path() const { return day.file(head.fileName); }

@@ -264,8 +264,9 @@ TEST(RecordService, StartsAndStopsAThousandTimes) {
             for (int round = 0; round < 10; ++round) {
                 Camera camera(disks, number);
                 std::atomic<bool> isEnding{false};
+                std::atomic<int> sent{0};
                 std::thread sending([&] {
-                    while (!isEnding) camera.send(1);
+                    for (; !isEnding; ++sent, usleep(500)) camera.send(1);
                 });
                 for (int i = 0; i < 25; ++i) {
                     camera.service->setSecondsBefore(i % 3);
@@ -273,6 +274,8 @@ TEST(RecordService, StartsAndStopsAThousandTimes) {
                     if (i % 7 == 0) camera.service->setAddress("10.0.0." + std::to_string(i + 1));
                     if (i % 11 == 0) camera.service->reopen();
                     camera.service->getState();
+                    // Most recordings are over before a picture comes.
+                    for (const int before = sent; i % 5 == 0 && sent < before + 2;) std::this_thread::yield();
                     camera.service->setReasons({}, false);
                 }
                 isEnding = true;

@@ -62,7 +62,7 @@ public:
     }
 
     void postAlarm(const AlarmInfoEx& alarm) override { add(alarms_, alarm.getMinorType()); }
-    void postState(const RecordInfo&, int state) override { add(states_, state); }
+    void postState(const RecordInfo&, int state) override { add(states_, state, false); }
     void onDiskAlarm(const DiskAlarm& alarm) override { add(diskAlarms_, alarm.code); }
     /// Wait until somebody has told it.
     void awaitAlarm(int type) { await(alarms_, type); }
@@ -78,8 +78,9 @@ public:
 
 private:
     std::vector<DirectorySettings> all_;
-    void add(std::vector<int>& list, int value) {
+    void add(std::vector<int>& list, int value, bool again = true) {
         const std::lock_guard guard(mutex_);
+        if (!again && !list.empty() && list.back() == value) return;
         list.push_back(value);
         changed_.notify_all();
     }
