@@ -137,6 +137,15 @@ TEST_F(AVManagers, CloseAtOnceWhileTheyWait) {
     }
 }
 
+TEST_F(AVManagers, ServeTheFirstGenerationOverRtp) {
+    RemoteAVManager manager(device_.account(), 1, 1, VideoEncodeQuality());
+    manager.addConsumer(&one_);
+    EXPECT_EQ(manager.open(), 0);
+    EXPECT_TRUE(one_.awaitVideo() == whole_);
+    manager.close();
+    EXPECT_EQ(device_.heard("101"), 1);
+}
+
 Log<int> posted;
 
 TEST_F(AVManagers, ServeTheFirstGeneration) {
