@@ -224,10 +224,21 @@ class CameraInAGroup : public testing::TestWithParam<const char*> {
 protected:
     void SetUp() override {
         if (!quenor::isInNamespace(network)) return;
-        device_.emplace(
-            std::vector<std::string>{"--clip", theClip().path(), "--cameras", "2", "--ip", GetParam(), "--hold"});
+        const std::string group = GetParam()[0] == 'f' ? "ff12::7:5004" : "239.1.2.3:5004";
+        device_.emplace(std::vector<std::string>{"--clip", theClip().path(), "--cameras", "2", "--count", "2", "--ip",
+                                                 GetParam(), "--group", group, "--hold"});
+        device_->tell("media delay=30");
     }
     DeviceInfoEx account() const { return accountAt(*device_, GetParam()); }
+    /// Of another device, which sends to the same group.
+    DeviceInfoEx otherAccount() const {
+        DeviceInfoEx account = this->account();
+        InetAddr address = account.getDeviceAddr();
+        address.setPORT(device_->port(1));
+        account.setDeviceAddr(address);
+        account.setDeviceID("SIM-0002");
+        return account;
+    }
 
     const std::string clip_ = readFile(theClip().path());
     std::optional<OlderDevice> device_;
@@ -241,7 +252,8 @@ TEST_P(CameraInAGroup, ShowsItsPicturesToAllWhoWatch) {
     struct Watcher {
         RemoteCamera2 camera;
         std::string video;
-    } watchers[]{{{account(), 1, 1}, ""}, {{account(), 1, 1}, ""}, {{account(), 2, 1}, ""}};
+    } watchers[]{
+        {{account(), 1, 1}, ""}, {{account(), 1, 1}, ""}, {{account(), 2, 1}, ""}, {{otherAccount(), 1, 1}, ""}};
     for (auto& [camera, video] : watchers) {
         camera.setMulticastFlag(true);
         EXPECT_TRUE(camera.getMulticastFlag());
