@@ -68,6 +68,8 @@ OptionName nameOf(SocketOption option) {
             return {IPPROTO_TCP, TCP_KEEPIDLE};
         case SocketOption::keepAliveInterval:
             return {IPPROTO_TCP, TCP_KEEPINTVL};
+        case SocketOption::lossTimeout:
+            return {IPPROTO_TCP, TCP_USER_TIMEOUT};
         case SocketOption::receiveBuffer:
             return {SOL_SOCKET, SO_RCVBUF};
         case SocketOption::sendBuffer:

@@ -38,6 +38,7 @@ enum class SocketOption {
     keepAlive,
     keepAliveIdle,      ///< seconds
     keepAliveInterval,  ///< seconds
+    lossTimeout,        ///< milliseconds without an acknowledgement after which a connection is lost
     receiveBuffer,      ///< bytes; the system doubles them
     sendBuffer
 };

@@ -1,5 +1,6 @@
 #include "base/net/AddressTool.h"
 
+#include "base/net/QNSocket.h"
 #include "platform/Adapter.h"
 #include "platform/Resolve.h"
 
@@ -19,6 +20,12 @@ std::optional<Endpoint> resolveAddress(const std::string& text, std::optional<IP
     const auto found = resolveHost(text, preferred, timeoutMs, stop);
     if (!found) return std::nullopt;
     return Endpoint::of(*found);
+}
+
+std::optional<Endpoint> localAddressTowards(const Endpoint& peer) {
+    QNSocket socket(peer.version, SocketType::datagram);  // connecting it sends nothing
+    if (!socket.open() || !socket.connect(peer)) return std::nullopt;
+    return socket.getLocalAddress();
 }
 
 std::vector<std::string> localAddresses(IPVersion version) {

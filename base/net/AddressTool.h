@@ -24,6 +24,9 @@ constexpr int lookUpMs = 3000;
 std::optional<Endpoint> resolveAddress(const std::string& text, std::optional<IPVersion> preferred = {},
                                        int timeoutMs = lookUpMs, const PollWaker* stop = nullptr);
 
+/// The address of this computer that a peer sees; nothing when there is no way to it.
+std::optional<Endpoint> localAddressTowards(const Endpoint& peer);
+
 /// The addresses of this computer, without those that only it can reach.
 std::vector<std::string> localAddresses(IPVersion version);
 

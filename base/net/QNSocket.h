@@ -96,6 +96,9 @@ public:
     bool setNonBlocking(bool on);
     bool setNoDelay();
     bool setKeepAlive(int idleSeconds, int intervalSeconds);
+    /// A connection whose other side acknowledges nothing for so long is lost. Keep-alives alone don't notice that while
+    /// something that was sent is on its way.
+    bool setLossTimeout(int milliseconds);
     bool setRecvBufferSize(int bytes);
     bool setSendBufferSize(int bytes);
     int getRecvBufferSize();

@@ -57,6 +57,7 @@ bool QNSocket::setOption(SocketOption option, int value) {
 bool QNSocket::setReuseAddress(bool on) { return setOption(SocketOption::reuseAddress, on); }
 bool QNSocket::setBroadcast(bool on) { return setOption(SocketOption::broadcast, on); }
 bool QNSocket::setNoDelay() { return setOption(SocketOption::noDelay, 1); }
+bool QNSocket::setLossTimeout(int milliseconds) { return setOption(SocketOption::lossTimeout, milliseconds); }
 bool QNSocket::setRecvBufferSize(int bytes) { return setOption(SocketOption::receiveBuffer, bytes); }
 bool QNSocket::setSendBufferSize(int bytes) { return setOption(SocketOption::sendBuffer, bytes); }
 int QNSocket::getRecvBufferSize() { return getSocketOption(getHandle(), SocketOption::receiveBuffer); }

@@ -29,31 +29,35 @@ int DataChannel::open(Kind kind, const std::function<int()>& request) {
         isOpen_ = result == 0 && !isClosed_;
         if (isOpen_) return 0;
     }
-    giveBack();
+    giveBack({this});
     return result == 0 ? -503 : result;
 }
 
-void DataChannel::close() {
-    isClosed_ = true;
-    connections_.close();
-    SecuritySessionManager::getInstance()->wake();
-    {
-        const std::lock_guard guard(mutex_);
-        if (!std::exchange(isOpen_, false)) return;  // an open under way cleans up behind itself
+void DataChannel::close(const std::vector<DataChannel*>& channels) {
+    for (DataChannel* channel : channels) {
+        channel->isClosed_ = true;
+        channel->connections_.close();
     }
-    giveBack();
+    SecuritySessionManager::getInstance()->wake();
+    std::vector<DataChannel*> open;  // an open under way cleans up behind itself
+    for (DataChannel* channel : channels) {
+        const std::lock_guard guard(channel->mutex_);
+        if (std::exchange(channel->isOpen_, false)) open.push_back(channel);
+    }
+    giveBack(open);
 }
 
-void DataChannel::giveBack() {
+void DataChannel::giveBack(const std::vector<DataChannel*>& channels) {
     SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
-    if (!lastCommand_.empty() && lastWay_ == LastCommand::apart) {
-        logins.release(session_,
-                       lastCommand_);  // once the connection has ended, the device wouldn't know what is meant
-        if (media_) media_->close();
-        return;
+    std::vector<SecuritySessionManager::Goodbye> goodbyes;
+    for (const DataChannel* channel : channels) {
+        if (channel->endsApart()) goodbyes.push_back({channel->session_, channel->lastCommand_});
     }
-    if (media_) media_->close(lastCommand_);
-    logins.release(session_);
+    logins.release(goodbyes);  // once the connections have ended, the devices wouldn't know what is meant
+    for (DataChannel* channel : channels) {
+        if (channel->media_) channel->media_->close(channel->endsApart() ? std::string() : channel->lastCommand_);
+        if (!channel->endsApart()) logins.release(channel->session_);
+    }
 }
 
 void DataChannel::setLastCommand(const std::string& command, LastCommand way) {

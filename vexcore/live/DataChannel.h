@@ -6,6 +6,7 @@
 #include <mutex>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/protocol/CommandHead.h"
@@ -21,7 +22,7 @@ class DataChannel {
 public:
     /// Sound leaves TLS once the connection has its number; everything else stays in it. With none there is only the
     /// login, for media that travel in datagrams.
-    enum class Kind { none, commands, sound, serialPort, turningUnit, video };
+    enum class Kind { none, alarms, commands, sound, serialPort, turningUnit, video };
 
     DataChannel(const DeviceInfoEx& device, int timeoutMs);
     ~DataChannel() { close(); }
@@ -29,7 +30,9 @@ public:
     /// Logs in, asks where the device serves data, connects there and has the connection numbered. `request` then asks
     /// for what it shall carry. When anything fails, all is undone.
     int open(Kind kind, const std::function<int()>& request);
-    void close();
+    void close() { close({this}); }
+    /// The same for several, whose goodbyes together take no longer than one.
+    static void close(const std::vector<DataChannel*>& channels);
 
     /// By which address of this computer the device is reached; empty before anything was said to it.
     std::string getLocalIp() const;
@@ -75,7 +78,8 @@ private:
     int findDataPort(DeviceInfoEx& device);
     int talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task);
     Exchange exchangeOver(DeviceConnection& connection) const;
-    void giveBack();
+    bool endsApart() const { return !lastCommand_.empty() && lastWay_ == LastCommand::apart; }
+    static void giveBack(const std::vector<DataChannel*>& channels);
 
     const DeviceInfoEx device_;
     const int timeoutMs_;

@@ -61,6 +61,11 @@ std::string DeviceConnection::getLocalIp() {
     return address ? address->address : std::string();
 }
 
+quenor::Endpoint DeviceConnection::getPeer() {
+    const std::lock_guard guard(transferMutex_);
+    return transfer_ ? transfer_->getSocket().getAddress() : quenor::Endpoint();
+}
+
 /// After a failure. A closed connection has one reason, whatever it looked like.
 int DeviceConnection::giveUp(int result) {
     isUsable_ = false;
@@ -213,7 +218,16 @@ int DeviceConnection::hear(std::string& command, int timeoutMs) {
     if (!isUsable_) return -212;
     UdpCommandHead head;
     const int result = receive(head, command, timeoutMs);
+    if (result == 0) heardSequence_ = head.sequence;
     return result == 0 || result == -213 ? result : giveUp(result);
+}
+
+std::string DeviceConnection::writeReply(const std::string& command) {
+    UdpCommandHead head;
+    head.sequence = head.ack = heardSequence_;
+    head.channelId = session_ ? session_->getSessionId() : 0;
+    head.bodyLength = static_cast<std::uint32_t>(command.size());
+    return head.write().append(command);
 }
 
 int DeviceConnection::getSocketHandle() {
@@ -229,6 +243,11 @@ bool DeviceConnection::setReceiveBuffer(int bytes) {
 bool DeviceConnection::setSendBuffer(int bytes) {
     const std::lock_guard guard(transferMutex_);
     return transfer_ && transfer_->getSocket().setSendBufferSize(bytes);
+}
+
+bool DeviceConnection::setLossTimeout(int milliseconds) {
+    const std::lock_guard guard(transferMutex_);
+    return transfer_ && transfer_->getSocket().setLossTimeout(milliseconds);
 }
 
 int DeviceConnection::sendAndReceive(const std::string& command, const AnswerTaker& take, int timeoutMs) {

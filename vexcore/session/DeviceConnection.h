@@ -62,15 +62,20 @@ public:
     int sendSome(std::string_view bytes);
     /// A command that the device sends in between; -213 without one.
     int hear(std::string& command, int timeoutMs = 0);
+    /// The bytes of a command that answers the one heard last, for sendSome.
+    std::string writeReply(const std::string& command);
     /// For a failure after which nobody can tell where the next bytes begin. Gives the result that the caller gets.
     int giveUp(int result);
     /// For whoever waits on the socket itself; -1 without one.
     int getSocketHandle();
     bool setReceiveBuffer(int bytes);
     bool setSendBuffer(int bytes);
+    bool setLossTimeout(int milliseconds);
 
     /// Of this computer; empty while there is no connection.
     std::string getLocalIp();
+    /// Where the device was reached.
+    quenor::Endpoint getPeer();
 
     /// The word in the head of the last answer.
     std::uint16_t getAnsweredWord() const { return answeredWord_; }
@@ -88,7 +93,8 @@ private:
     const std::shared_ptr<SecuritySession> session_;
     int connectTimeoutMs_ = connectMs;
 
-    std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's
+    std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's, as is the next one
+    std::uint32_t heardSequence_ = 0;
     std::mutex turn_;                                     // held for an exchange; close() doesn't need it
     std::atomic<bool> isUsable_{false};
     std::atomic<bool> isKept_{false};

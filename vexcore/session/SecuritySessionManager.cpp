@@ -180,21 +180,30 @@ void SecuritySessionManager::release(const std::shared_ptr<SecuritySession>& ses
     changed_.wait_for(lock, goodbyeLimit, [&] { return isEnding_ || entry->state == State::out; });
 }
 
-void SecuritySessionManager::release(const std::shared_ptr<SecuritySession>& session, const std::string& lastCommand) {
-    const auto isDone = std::make_shared<bool>(false);
+void SecuritySessionManager::release(const std::vector<Goodbye>& goodbyes) {
+    const auto end = std::chrono::steady_clock::now() + goodbyeLimit;
+    const auto awaited = std::make_shared<std::size_t>(0);
+    std::vector<std::shared_ptr<SecuritySession>> silent;  // no thread is left to say it
     std::unique_lock lock(mutex_);
-    const bool started = !isEnding_ && errands_.start("Goodbye", [this, session, lastCommand, isDone] {
-        talk(*session, quickConnectMs, [&](DeviceConnection& connection) { return connection.tell(lastCommand); });
-        release(session);
-        const std::lock_guard guard(mutex_);
-        *isDone = true;
-        changed_.notify_all();
-    });
-    if (!started) {
-        lock.unlock();
-        return release(session);
+    for (const Goodbye& goodbye : goodbyes) {
+        const std::size_t count = goodbye.session->isDoubtful() ? 0 : 1;
+        const bool started = !isEnding_ && errands_.start("Goodbye", [this, goodbye, awaited, count] {
+            const auto tellLast = [&](DeviceConnection& connection) { return connection.tell(goodbye.lastCommand); };
+            talk(*goodbye.session, quickConnectMs, tellLast);
+            release(goodbye.session);
+            const std::lock_guard guard(mutex_);
+            *awaited -= count;
+            changed_.notify_all();
+        });
+        if (started) {
+            *awaited += count;
+        } else {
+            silent.push_back(goodbye.session);
+        }
     }
-    if (!session->isDoubtful()) changed_.wait_for(lock, goodbyeLimit, [&] { return isEnding_ || *isDone; });
+    changed_.wait_until(lock, end, [&] { return isEnding_ || *awaited == 0; });
+    lock.unlock();
+    for (const auto& session : silent) release(session);
 }
 
 int SecuritySessionManager::keepAlive(std::int64_t quietTime) {

@@ -32,9 +32,13 @@ public:
     void wake();
     /// Gives a hold back. The last one waits for the goodbye, for a second at most; a doubtful device isn't waited for.
     void release(const std::shared_ptr<SecuritySession>& session);
-    /// Tells the device a last command before, which nothing answers. Both have that second together; what takes longer
-    /// goes on behind the caller's back.
-    void release(const std::shared_ptr<SecuritySession>& session, const std::string& lastCommand);
+    struct Goodbye {
+        std::shared_ptr<SecuritySession> session;
+        std::string lastCommand;  ///< that the device hears before; nothing answers it
+    };
+    /// Gives several holds back side by side. All of that has one second together; what takes longer goes on behind the
+    /// caller's back.
+    void release(const std::vector<Goodbye>& goodbyes);
 
     /// What its thread does every few seconds: tells the devices that have heard nothing for half a minute. Gives 0.
     int keepAlive() { return keepAlive(quietLimit); }

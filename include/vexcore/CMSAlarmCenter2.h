@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/Export.h"
+#include "vexcore/IAlarmCenter2MessageListener.h"
+#include "vexcore/IAlarmCenterListener.h"
+
+namespace vexcore {
+
+class DeviceInfoEx;
+
+/// Hears the alarms of up to 1000 devices, whether they are there or not: it keeps trying to connect to those that
+/// aren't.
+///
+/// The listeners belong to the application. They are called one after the other on a thread of their own and may call
+/// anything here, close() too. While one takes its time, 10,000 alarms wait; further ones stay with the devices. When a
+/// listener has been replaced, none of its calls is running any more.
+class VEXCORE_API CMSAlarmCenter2 {
+public:
+    CMSAlarmCenter2();
+    ~CMSAlarmCenter2();
+    CMSAlarmCenter2(const CMSAlarmCenter2&) = delete;
+    CMSAlarmCenter2& operator=(const CMSAlarmCenter2&) = delete;
+
+    /// At any time. A device takes the place of an earlier one with its id. 0, or -13 when there are too many.
+    int addDevice(const DeviceInfoEx& device);
+    /// Alarms that came before may still be told.
+    void removeDevice(const char* deviceId);
+    void removeAllDevices();
+
+    void setAlarmListener(IAlarmCenterListener* listener);
+    /// Hears each device's first result, then what changes.
+    void setMessageListener(IAlarmCenter2MessageListener* listener);
+
+    /// Begins to connect. 0, -11 when it is open, or -12 when the system has no thread to give.
+    int open();
+    /// The devices stay for another open(). Alarms that still wait are forgotten.
+    void close();
+
+private:
+    struct State;
+    const std::shared_ptr<State> state_;
+};
+
+}  // namespace vexcore

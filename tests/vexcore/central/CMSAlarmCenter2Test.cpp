@@ -1,0 +1,204 @@
+#include "vexcore/CMSAlarmCenter2.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <utility>
+
+#include "tests/vexcore/central/AlarmPeers.h"
+#include "vexcore/AlarmInfo.h"
+#include "vexcore/AlarmInfoEx.h"
+
+namespace vexcore {
+namespace {
+
+using testing::ElementsAre;
+using Manner = AlarmPeers::Manner;
+
+/// Keeps what the centre tells, by device.
+class Log : public IAlarmCenterListener, public IAlarmCenter2MessageListener {
+public:
+    int onAlarm(const AlarmInfo& alarm) override {
+        return add(alarm.getDeviceId(), alarm.getAlarmData().getAlarmCode());
+    }
+    int onAlarmEx(const AlarmInfoEx& alarm) override { return add(alarm.getDeviceId(), alarm.getMinorType()); }
+    void onMessage(const char*, const char* deviceId, int code) override {
+        const std::lock_guard guard(mutex_);
+        states_[deviceId].push_back(code);
+        changed_.notify_all();
+    }
+
+    /// Called within each call for an alarm.
+    std::function<void()> within = [] {};
+
+    using Codes = std::map<std::string, std::vector<int>>;
+    bool awaitAlarms(std::size_t count) {
+        return await([=, this] { return count_ >= count; });
+    }
+    bool awaitStates(const std::string& device, std::size_t count) {
+        return await([=, this] { return states_[device].size() >= count; });
+    }
+    Codes alarms() {
+        const std::lock_guard guard(mutex_);
+        return alarms_;
+    }
+    std::vector<int> states(const std::string& device) {
+        const std::lock_guard guard(mutex_);
+        return states_[device];
+    }
+
+private:
+    int add(const std::string& device, int code) {
+        within();
+        const std::lock_guard guard(mutex_);
+        alarms_[device].push_back(code);
+        ++count_;
+        changed_.notify_all();
+        return 1;  // makes no difference
+    }
+    bool await(const std::function<bool()>& condition) {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, std::chrono::seconds(30), condition);
+    }
+
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    Codes alarms_, states_;
+    std::size_t count_ = 0;
+};
+
+struct Centre : CMSAlarmCenter2 {
+    Centre(const std::vector<DeviceInfoEx>& devices, Log& log) {
+        setAlarmListener(&log);
+        setMessageListener(&log);
+        for (const DeviceInfoEx& device : devices) EXPECT_EQ(addDevice(device), 0);
+    }
+};
+
+std::vector<int> upTo(int count) {
+    std::vector<int> codes;
+    for (int i = 0; i < count; ++i) codes.push_back(i);
+    return codes;
+}
+
+TEST(CMSAlarmCenter2, TellsEachAlarmOfABurstOnceAndInOrder) {
+    constexpr int devices = 50, each = 200;
+    AlarmPeers peers(devices);
+    Log log;
+    Centre centre(peers.accounts(), log);
+    Log::Codes sent;
+    int answered = 0;
+    for (int device = 0; device < devices; ++device) {  // they wait for the connection and come before its answer
+        for (int code = 0; code < each;) {
+            if (code % 7 == 0 && code + 3 <= each) {
+                peers.send(device, AlarmPeers::alarms(device, {code, code + 1, code + 2}));
+                code += 3;
+            } else {
+                peers.send(device, AlarmPeers::alarm(device, code++));
+                ++answered;
+            }
+        }
+        sent[AlarmPeers::idOf(device)] = upTo(each);
+    }
+    ASSERT_EQ(centre.open(), 0);
+    EXPECT_EQ(centre.open(), -11);
+    EXPECT_TRUE(log.awaitAlarms(devices * each));
+    EXPECT_TRUE(peers.await(555, answered));
+    centre.close();
+    EXPECT_EQ(log.alarms(), sent);
+    EXPECT_EQ(peers.count(555), answered);
+    EXPECT_TRUE(peers.await(560, devices) && peers.await(3, devices));
+}
+
+TEST(CMSAlarmCenter2, ConnectsAgainWhenADeviceReturns) {
+    AlarmPeers peers(2);
+    peers.set(1, Manner::absent);
+    Log log;
+    Centre centre(peers.accounts(), log);
+    ASSERT_EQ(centre.open(), 0);
+    ASSERT_TRUE(log.awaitStates("PEER-0", 1) && log.awaitStates("PEER-1", 1));
+    peers.set(0, Manner::absent);
+    ASSERT_TRUE(log.awaitStates("PEER-0", 2));
+    peers.set(0, Manner::polite);
+    peers.set(1, Manner::polite);
+    peers.send(0, AlarmPeers::alarm(0, 1));
+    peers.send(1, AlarmPeers::alarm(1, 1));
+    EXPECT_TRUE(log.awaitAlarms(2));
+    EXPECT_THAT(log.states("PEER-0"), ElementsAre(0, -212, 0));
+    EXPECT_THAT(log.states("PEER-1"), ElementsAre(-204, 0));
+}
+
+TEST(CMSAlarmCenter2, HearsTheOthersWhileSomeAreSilentOrTalkNonsense) {
+    constexpr int silent = 40, noisy = 41, polite = 42;
+    AlarmPeers peers(43);
+    for (int device = 0; device <= silent; ++device) peers.set(device, Manner::silent);
+    Log log;
+    Centre centre(peers.accounts(), log);
+    peers.send(noisy, AlarmPeers::frame(551, "too short") + AlarmPeers::frame(554, "<AlarmInfoExList") +
+                          AlarmPeers::frame(98, "unknown") + AlarmPeers::alarm(noisy, 1) + std::string(1000, 'x'));
+    peers.send(polite, AlarmPeers::alarm(polite, 1));
+    ASSERT_EQ(centre.open(), 0);
+    ASSERT_TRUE(log.awaitAlarms(2));
+    ASSERT_TRUE(log.awaitStates("PEER-41", 2));
+    EXPECT_THAT(log.states("PEER-41"), ElementsAre(0, -231));
+    EXPECT_THAT(log.states("PEER-42"), ElementsAre(0));
+    EXPECT_EQ(log.alarms(), (Log::Codes{{"PEER-41", {1}}, {"PEER-42", {1}}}));
+}
+
+TEST(CMSAlarmCenter2, LeavesAlarmsWithTheDeviceWhileTheListenerIsBusy) {
+    constexpr int sent = 40'000, limit = 10'000;
+    AlarmPeers peers(1);
+    Log log;
+    std::mutex busy;
+    log.within = [&] { const std::lock_guard guard(busy); };
+    Centre centre(peers.accounts(), log);
+    std::string burst;
+    for (int code = 0; code < sent; ++code) burst += AlarmPeers::alarm(0, code);
+    peers.send(0, burst);
+    {
+        const std::lock_guard guard(busy);
+        ASSERT_EQ(centre.open(), 0);
+        ASSERT_TRUE(peers.await(555, limit));
+        EXPECT_LE(peers.count(555), limit + 1);
+    }
+    EXPECT_TRUE(log.awaitAlarms(sent));
+    EXPECT_EQ(log.alarms()["PEER-0"], upTo(sent));
+}
+
+TEST(CMSAlarmCenter2, MayBeChangedAndEndedWithinACall) {
+    AlarmPeers peers(2);
+    Log log;
+    auto centre = std::make_unique<Centre>(peers.accounts(), log);
+    log.within = [&] {
+        centre->removeDevice("PEER-0");
+        centre->close();
+        EXPECT_EQ(centre->open(), 0);
+        centre->setAlarmListener(nullptr);
+        centre.reset();
+    };
+    ASSERT_EQ(centre->open(), 0);
+    peers.send(0, AlarmPeers::alarm(0, 1) + AlarmPeers::alarm(0, 2));
+    EXPECT_TRUE(log.awaitAlarms(1));
+    EXPECT_TRUE(peers.await(560, 1));
+    EXPECT_EQ(log.alarms()["PEER-0"], std::vector<int>{1});
+}
+
+TEST(CMSAlarmCenter2, SaysGoodbyeToARemovedDevice) {
+    AlarmPeers peers(3);
+    Log log;
+    Centre centre(peers.accounts(), log);
+    ASSERT_EQ(centre.open(), 0);
+    for (const char* device : {"PEER-0", "PEER-1", "PEER-2"}) ASSERT_TRUE(log.awaitStates(device, 1));
+    centre.removeDevice("PEER-1");
+    EXPECT_TRUE(peers.await(560, 1));
+    centre.removeAllDevices();
+    EXPECT_TRUE(peers.await(560, 3));
+    centre.addDevice(peers.account(1));
+    EXPECT_TRUE(log.awaitStates("PEER-1", 2));
+    EXPECT_THAT(log.states("PEER-1"), ElementsAre(0, 0));
+}
+
+}  // namespace
+}  // namespace vexcore

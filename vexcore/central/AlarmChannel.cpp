@@ -1,0 +1,38 @@
+#include "vexcore/central/AlarmChannel.h"
+
+#include "vexcore/messages/AlarmChannelCloseCommand.h"
+#include "vexcore/messages/AlarmChannelRequestCommand.h"
+#include "vexcore/messages/AlarmChannelResponseCommand.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int timeoutMs = 5000;
+constexpr int lossMs = 15'000;
+
+}  // namespace
+
+AlarmChannel::AlarmChannel(const DeviceInfoEx& device) : channel_(device, timeoutMs), deviceId_(device.getDeviceID()) {}
+
+int AlarmChannel::open() {
+    return channel_.open(DataChannel::Kind::alarms, [this] {
+        channel_.media()->setLossTimeout(lossMs);
+        link_.emplace(*channel_.media(), deviceId_);
+        AlarmChannelRequestCommand request;
+        request.setDataChannelId(channel_.getId());
+        AlarmChannelResponseCommand answer;  // alarms may come before it: they wait on the connection
+        if (const int result = channel_.ask(558, request, 559, answer)) return result;
+        AlarmChannelCloseCommand close;
+        close.setConsumerId(answer.getConsumerId());
+        channel_.setLastCommand(channel_.write(560, close), DataChannel::LastCommand::apart);
+        return 0;
+    });
+}
+
+void AlarmChannel::close(const std::vector<std::shared_ptr<AlarmChannel>>& channels) {
+    std::vector<DataChannel*> all;
+    for (const auto& channel : channels) all.push_back(&channel->channel_);
+    DataChannel::close(all);
+}
+
+}  // namespace vexcore

@@ -1,0 +1,267 @@
+#include "vexcore/central/AlarmConnections.h"
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+#include <string_view>
+#include <utility>
+
+#include "base/log/DebugPrinter.h"
+#include "base/net/AccessAddress.h"
+#include "platform/Clock.h"
+#include "platform/Poll.h"
+#include "vexcore/central/AlarmChannel.h"
+#include "vexcore/central/ConnectProbe.h"
+#include "vexcore/live/Opened.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t probeTime = 3'000'000;  // microseconds
+constexpr std::int64_t beforeAnotherTry = 5'000'000;
+constexpr int mostWorkers = 32;
+constexpr int mostAtOnce = 100;  // commands of one device, before the others have their turn
+
+constexpr int unreachable = -204;
+constexpr int nothingYet = -213;
+constexpr int closedHere = -503;
+constexpr int noThread = -12;
+constexpr int underWay = 1;
+
+bool isSame(const DeviceInfoEx& a, const DeviceInfoEx& b) {
+    const std::string_view id = a.getDeviceID();
+    return id == b.getDeviceID() && (!id.empty() || a.getDeviceAddr() == b.getDeviceAddr());
+}
+
+}  // namespace
+
+struct AlarmConnections::Device {
+    explicit Device(const DeviceInfoEx& device) : info(device) {}
+
+    const DeviceInfoEx info;
+    Opened<AlarmChannel> connection;    // any thread may close it
+    std::atomic<int> result{underWay};  // of the worker that connects
+
+    // The rest belongs to the serving thread.
+
+    enum class Step { rests, isProbed, connects, reports } step = Step::rests;
+    std::int64_t due = 0;  // the end of the rest or of the probe
+    std::optional<ConnectProbe> probe;
+    std::shared_ptr<AlarmChannel> channel;
+    bool isReady = false;
+    bool hasMore = false;  // some of what has come may still wait behind the socket
+    std::optional<int> state, told;
+};
+
+AlarmConnections::AlarmConnections(Reception& reception, AlarmReceiver& receiver)
+    : reception_(reception), receiver_(receiver) {}
+AlarmConnections::~AlarmConnections() = default;
+
+int AlarmConnections::add(const DeviceInfoEx& info) {
+    Devices former;
+    {
+        const std::lock_guard guard(mutex_);
+        const auto known =
+            std::ranges::find_if(devices_, [&](const DevicePointer& device) { return isSame(device->info, info); });
+        if (known == devices_.end()) {
+            if (devices_.size() >= mostDevices) return -13;
+            devices_.push_back(std::make_shared<Device>(info));
+        } else if ((*known)->info == info) {
+            return 0;
+        } else {
+            former.push_back(std::exchange(*known, std::make_shared<Device>(info)));
+        }
+    }
+    reception_.getWaker().wake();
+    end(former);
+    return 0;
+}
+
+void AlarmConnections::remove(const std::string& deviceId) {
+    Devices former;
+    {
+        const std::lock_guard guard(mutex_);
+        const auto rest = std::ranges::stable_partition(
+            devices_, [&](const DevicePointer& device) { return device->info.getDeviceID() != deviceId; });
+        former.assign(rest.begin(), rest.end());
+        devices_.erase(rest.begin(), rest.end());
+    }
+    end(former);
+}
+
+void AlarmConnections::removeAll() {
+    Devices former;
+    {
+        const std::lock_guard guard(mutex_);
+        former.swap(devices_);
+    }
+    end(former);
+}
+
+void AlarmConnections::end(const Devices& devices) {
+    std::vector<std::shared_ptr<AlarmChannel>> open;
+    for (const DevicePointer& device : devices) {
+        if (auto channel = device->connection.get()) {
+            open.push_back(std::move(channel));
+        } else {
+            device->connection.allow(false);
+        }
+    }
+    AlarmChannel::close(open);
+    for (const DevicePointer& device : devices) device->connection.allow(false);
+}
+
+AlarmConnections::Devices AlarmConnections::getDevices() {
+    const std::lock_guard guard(mutex_);
+    return devices_;
+}
+
+void AlarmConnections::serve() {
+    while (!reception_.isEnding()) {
+        const Devices devices = getDevices();
+        for (const DevicePointer& device : devices) advance(device);
+        startWorkers();
+        wait(devices);
+    }
+    reachable_.clear();
+    Devices former;
+    {
+        const std::lock_guard guard(mutex_);
+        former = devices_;
+        for (DevicePointer& device : devices_) device = std::make_shared<Device>(device->info);
+    }
+    end(former);
+    errands_.join();
+}
+
+void AlarmConnections::advance(const DevicePointer& device) {
+    tell(*device);
+    switch (device->step) {
+        case Device::Step::rests:
+            if (quenor::Clock::steady() >= device->due) probe(device);
+            break;
+        case Device::Step::isProbed:
+            if (device->isReady && device->probe->isAccepted()) {
+                connect(device);
+            } else if (device->isReady || quenor::Clock::steady() >= device->due) {
+                settle(*device, unreachable);
+            }
+            break;
+        case Device::Step::connects:
+            if (device->result != underWay) settle(*device, device->result);
+            break;
+        case Device::Step::reports:
+            if (device->isReady || device->hasMore) read(device);
+            break;
+    }
+}
+
+void AlarmConnections::probe(const DevicePointer& device) {
+    const auto address = quenor::toEndpoint(quenor::accessAddressOf(device->info, 0));
+    if (address.address.empty()) return connect(device);  // a host's name: looking it up takes time
+    device->probe.emplace(address);
+    if (device->probe->getHandle() < 0) return settle(*device, unreachable);
+    device->step = Device::Step::isProbed;
+    device->due = quenor::Clock::steady() + probeTime;
+}
+
+void AlarmConnections::connect(const DevicePointer& device) {
+    device->probe.reset();
+    device->step = Device::Step::connects;
+    device->result = underWay;
+    reachable_.push_back(device);
+}
+
+void AlarmConnections::startWorkers() {
+    while (!reachable_.empty() && busyWorkers_ < mostWorkers) {
+        const DevicePointer device = std::move(reachable_.front());
+        reachable_.pop_front();
+        ++busyWorkers_;
+        const auto finish = [this, device](int result) {
+            --busyWorkers_;
+            device->result = result;
+            reception_.getWaker().wake();
+        };
+        if (!errands_.start("AlarmConnect", [=, this] { finish(open(*device)); })) finish(noThread);
+    }
+}
+
+int AlarmConnections::open(Device& device) {
+    device.connection.close();  // what may be left of the one before
+    const InetAddr address = quenor::accessAddressOf(device.info, quenor::lookUpMs, &reception_.getEnd());
+    if (std::string_view(address.getIP()).empty()) return unreachable;
+    return device.connection.open([&] { return std::make_shared<AlarmChannel>(device.info); },
+                                  [](AlarmChannel& channel) { return channel.open(); });
+}
+
+void AlarmConnections::read(const DevicePointer& device) {
+    AlarmSessionLink& link = device->channel->getLink();
+    int result = link.sendRest();
+    for (int count = 0; result == 0 && count < mostAtOnce && !link.hasRest() && !reception_.isFull(); ++count) {
+        AlarmInfo alarm;
+        std::vector<AlarmInfoEx> list;
+        int kind = 0;
+        result = link.receive(alarm, list, kind, 0);
+        if (AlarmSessionLink::isCommandError(result)) {
+            quenor::DebugPrinter::print(3, "%s sent what is no alarm: %d\n", device->info.getDeviceID(), result);
+            result = 0;
+        } else if (result == 0 && kind == AlarmSessionLink::oneAlarm) {
+            receiver_.takeAlarm(alarm);
+            result = link.sendSessionNotice(0);
+        } else if (result == 0) {
+            for (const AlarmInfoEx& each : list) receiver_.takeAlarm(each);
+        }
+    }
+    device->hasMore = result == 0;
+    if (result == 0 || result == nothingYet) return;
+    errands_.start("AlarmGoodbye", [device] { device->connection.close(); });
+    settle(*device, result);
+}
+
+/// After an attempt to connect, or the loss of a connection.
+void AlarmConnections::settle(Device& device, int result) {
+    device.probe.reset();
+    device.channel = result == 0 ? device.connection.get() : nullptr;
+    device.hasMore = device.channel != nullptr;
+    device.step = device.channel ? Device::Step::reports : Device::Step::rests;
+    device.due = quenor::Clock::steady() + beforeAnotherTry;
+    const bool isClosedHere = result == closedHere || (result == 0 && !device.channel);
+    if (!isClosedHere) device.state = result;
+    tell(device);
+}
+
+void AlarmConnections::tell(Device& device) {
+    if (device.state == device.told || reception_.isFull()) return;
+    device.told = device.state;
+    receiver_.takeState(device.info, *device.state);
+}
+
+/// Until there is something to do for one of them.
+void AlarmConnections::wait(const Devices& devices) {
+    std::vector<quenor::PollItem> items{{reception_.getWaker().handle()}};
+    std::vector<Device*> waiting{nullptr};
+    std::int64_t end = std::numeric_limits<std::int64_t>::max();
+    const bool isFull = reception_.isFull();
+    for (const DevicePointer& device : devices) {
+        device->isReady = false;
+        if (device->step == Device::Step::rests || device->step == Device::Step::isProbed) {
+            end = std::min(end, device->due);
+        }
+        if (device->step == Device::Step::isProbed) {
+            items.push_back({device->probe->getHandle(), true});
+            waiting.push_back(device.get());
+        } else if (device->step == Device::Step::reports && !isFull) {
+            const bool isSending = device->channel->getLink().hasRest();
+            if (device->hasMore && !isSending) end = 0;
+            items.push_back({device->channel->getHandle(), isSending});
+            waiting.push_back(device.get());
+        }
+    }
+    const std::int64_t left = std::max<std::int64_t>(end - quenor::Clock::steady(), 0);
+    constexpr std::int64_t longest = 60'000'000;
+    quenor::pollItems(items, static_cast<int>((std::min(left, longest) + 999) / 1000));
+    if (items.front().ready) reception_.getWaker().reset();
+    for (std::size_t i = 1; i < items.size(); ++i) waiting[i]->isReady = items[i].ready || items[i].ended;
+}
+
+}  // namespace vexcore

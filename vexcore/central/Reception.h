@@ -1,0 +1,52 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "platform/PollWaker.h"
+#include "vexcore/central/Deliveries.h"
+#include "vexcore/session/Worker.h"
+
+namespace vexcore {
+
+/// What every object has that hears devices for an application: a thread that reads and never waits for a listener, and
+/// one that calls the listeners. Calls that wait are counted; when there are too many, the reader leaves the rest where
+/// it is.
+class Reception {
+public:
+    Reception(std::string name, std::size_t mostWaiting);
+    ~Reception() { close(); }
+
+    /// `begin` makes ready, and its result counts. `read` runs until isEnding(); it holds all that it needs. 0, -11
+    /// while it is open, or -12 without a thread.
+    int open(const std::function<int()>& begin, std::function<void()> read);
+    /// Waits for both threads, unless a listener's call does this: its thread then ends behind it.
+    void close();
+
+    // For the reading thread.
+
+    /// Ready when something may have changed; the reader resets it.
+    quenor::PollWaker& getWaker() { return signal_->changed; }
+    /// Ready from the end on.
+    const quenor::PollWaker& getEnd() const { return signal_->ended; }
+    bool isEnding() const { return signal_->isEnding; }
+    bool isFull() const { return deliveries_.isFull(); }
+    void add(std::function<void()> call) { deliveries_.add(std::move(call)); }
+
+private:
+    struct Signal {
+        quenor::PollWaker changed, ended;
+        std::atomic<bool> isEnding{false};
+
+        void end();
+    };
+
+    const std::string name_;
+    const std::shared_ptr<Signal> signal_ = std::make_shared<Signal>();
+    Deliveries deliveries_;
+    Worker reader_;
+};
+
+}  // namespace vexcore
