@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <fstream>
 #include <mutex>
 #include <optional>
@@ -61,6 +62,10 @@ struct States : IRecordStateListener {
         const std::lock_guard guard(mutex);
         if (state != -2) heard.push_back(state);
         return 0;
+    }
+    bool has(int state) {
+        const std::lock_guard guard(mutex);
+        return std::find(heard.begin(), heard.end(), state) != heard.end();
     }
     std::mutex mutex;
     std::vector<int> heard;
@@ -147,4 +152,23 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     EXPECT_GE(stretches[1].count, 11 * Rate);
     EXPECT_EQ(stretches[2].first, 0) << "the camera began anew";
     EXPECT_GE(stretches[2].count, 4 * Rate);
+}
+
+/// While the camera still sends, and nobody closes anything.
+TEST(CMSRecordCenterV2, EndsWithTheProgram) {
+    const Clip clip(20 * 25);
+    const OlderDevice device({"--clip", clip.path()});
+    const TempFolder folder;
+    const auto endInTheMiddle = [&] {
+        static States states;
+        RecordPolicyManager::getInstance()->setRecordStateCallback(&states);
+        static auto* const centre = new CMSRecordCenterV2;
+        centre->setRecordDirInfoList({directory(folder / "")});
+        centre->openRecord(device.account(), 1, 1, 1, -1);
+        while (!states.has(0)) quenor::Clock::sleep(1000);
+        std::exit(0);
+    };
+    device.tell("media delay=5");
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that has used nothing of the library yet
+    EXPECT_EXIT(endInTheMiddle(), testing::ExitedWithCode(0), "");
 }
