@@ -329,6 +329,7 @@ TEST(RecordCentres, StoreWhatCameWhenTheProgramEnds) {
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that has used nothing of the library yet
     EXPECT_EXIT(endInTheMiddle(), testing::ExitedWithCode(0), "");
+    unsetenv("VEX_TEST_RECORDINGS");
     EXPECT_EQ(play(folder), range(0, 100));
 }
 
