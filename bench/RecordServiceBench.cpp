@@ -1,6 +1,6 @@
 // Records a minute of 16 cameras of 8 Mbit/s as fast as the disk takes it, beside bare writes of as many bytes, a
-// megabyte each. Processor time is that of the whole process, the kernel's work for it included; what a byte costs
-// beyond its bare write is told in copies in memory, too. VEX_BENCH_DISK names the folder; it needs 6 GB.
+// megabyte each. Processor time is that of the whole process, the kernel's for it apart. What the process itself does
+// to a byte is told in copies in memory, too. VEX_BENCH_DISK names the folder; it needs 6 GB.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -27,7 +27,7 @@ constexpr int KeySize = 160'000, PictureSize = 35'000;
 constexpr std::size_t Total = std::size_t{KeySize + (Rate - 1) * PictureSize} * Seconds * Cameras;
 
 struct Usage {
-    double processor = 0, time = 0;
+    double own = 0, kernel = 0, time = 0;  // seconds
 };
 
 Usage measure(const std::function<void()>& work) {
@@ -37,13 +37,13 @@ Usage measure(const std::function<void()>& work) {
         const auto seconds = [](const timeval& t) {
             return static_cast<double>(t.tv_sec) + static_cast<double>(t.tv_usec) / 1e6;
         };
-        return Usage{seconds(usage.ru_utime) + seconds(usage.ru_stime),
+        return Usage{seconds(usage.ru_utime), seconds(usage.ru_stime),
                      static_cast<double>(quenor::Clock::steady()) / 1e6};
     };
     const Usage begin = now();
     work();
     const Usage end = now();
-    return {end.processor - begin.processor, end.time - begin.time};
+    return {end.own - begin.own, end.kernel - begin.kernel, end.time - begin.time};
 }
 
 class Recorder : public RecordNotices {
@@ -130,7 +130,8 @@ void BM_FromPushToDisk(benchmark::State& state) {
     quenor::Settings::instance().logFolder = folder + "/log";
     Usage ours, bare, copies;
     const auto add = [](Usage& sum, const Usage& usage) {
-        sum.processor += usage.processor;
+        sum.own += usage.own;
+        sum.kernel += usage.kernel;
         sum.time += usage.time;
     };
     for (auto _ : state) {
@@ -148,11 +149,12 @@ void BM_FromPushToDisk(benchmark::State& state) {
     }
     std::filesystem::remove_all(folder);
     const double count = static_cast<double>(state.iterations());
-    state.counters["cpu_s"] = ours.processor / count;
-    state.counters["bare_cpu_s"] = bare.processor / count;
+    state.counters["own_s"] = ours.own / count;
+    state.counters["kernel_s"] = ours.kernel / count;
+    state.counters["bare_kernel_s"] = bare.kernel / count;
     state.counters["bare_time_s"] = bare.time / count;
-    state.counters["copies"] = (ours.processor - bare.processor) / copies.processor;
-    state.counters["core%_a_camera"] = 100 * ours.processor / count / (Seconds * Cameras);
+    state.counters["copies"] = ours.own / copies.own;
+    state.counters["core%_a_camera"] = 100 * (ours.own + ours.kernel) / count / (Seconds * Cameras);
 }
 BENCHMARK(BM_FromPushToDisk)->UseManualTime()->Iterations(4)->Unit(benchmark::kMillisecond);
 
