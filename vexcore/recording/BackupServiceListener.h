@@ -13,7 +13,7 @@
 namespace vexcore {
 
 /// Decides when a camera is to be recorded onto its group's backup disk, and when that comes home: it hears how the
-/// disks are, and which cameras' pictures are refused for want of room. Nothing starts it unless an application does.
+/// disks are, and which cameras' pictures are refused for want of room. Nothing in the library starts it.
 class BackupServiceListener : public IAlarmListenerEx {
 public:
     /// What it needs of the recorder.

@@ -19,7 +19,7 @@ struct RecordServiceStatus {
 };
 
 /// Notices when a recording that has work to do does nothing for five seconds, writes that to a log and keeps the
-/// kernel's messages, which may say why. Nothing starts it unless an application does.
+/// kernel's messages, which may say why. Nothing in the library starts it.
 class RecordAbnormalDetection {
 public:
     using Statuses = std::vector<RecordServiceStatus>;

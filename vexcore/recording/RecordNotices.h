@@ -10,6 +10,7 @@ namespace vexcore {
 class RecordNotices {
 public:
     virtual ~RecordNotices() = default;
+    /// IAlarmListenerEx.h lists the types.
     virtual void postAlarm(const AlarmInfoEx& alarm) = 0;
     /// After each write and at the end of a recording, whether or not the state is another one.
     virtual void postState(const RecordInfo& source, int state) = 0;
