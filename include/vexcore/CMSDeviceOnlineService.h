@@ -29,11 +29,12 @@ public:
     /// It stays yours, and hears first which devices are online. Null removes it; when this returns, none of its calls
     /// is running, except one that this comes from.
     void setDeviceOnlineListener(IDeviceOnlineListener* listener);
-    /// Who may live there is asked every ten seconds until it announces itself. Port 30001 unless the address has one.
+    /// Who may live there is asked every ten seconds while it doesn't announce itself. Port 30001 unless the address
+    /// has one.
     void addSearchAddress(const InetAddr& address);
 
-    /// 0, -11 when it runs already, -12 when the system has no thread to give, -203 when another program keeps the
-    /// ports 31001 and 31002 to itself.
+    /// 0, -11 when it runs already, -12 when the system has no thread to give, -202 when it has no descriptor, -203
+    /// when another program keeps the ports 31001 and 31002 to itself.
     int start();
     /// Nothing is reported afterwards. Called by its own listener, it doesn't wait for that call.
     void stop();

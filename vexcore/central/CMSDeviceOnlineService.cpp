@@ -21,6 +21,7 @@ using quenor::Endpoint;
 constexpr int whoIsThere = 21;
 constexpr std::uint16_t usualPort = 30001;
 constexpr int secondsBetweenQuestions = 10;
+constexpr int secondsOfTrust = 15;  // that a device goes on announcing itself; it counts as gone after twice as many
 
 class OnlineService : public GroupService {
 public:
@@ -35,16 +36,20 @@ public:
     void onSecond(quenor::GroupSockets& sockets) override;
 
 private:
+    /// One that the application added.
+    struct SearchAddress {
+        Endpoint address;
+        int secondsToQuestion = 0;
+        bool announcesItself = false;
+    };
+
     bool isHalted();
-    bool removePendingSearchAddress(const Endpoint& address);
 
     quenor::ListenerSlot<IDeviceOnlineListener> listener_;
     std::mutex mutex_;  // for moments
     std::condition_variable changed_;
     OnlineDevices devices_;
-    std::vector<Endpoint> searchAddresses_;         // that the application added
-    std::vector<Endpoint> pendingSearchAddresses_;  // those of them that haven't announced themselves
-    int secondsToQuestion_ = 0;
+    std::vector<SearchAddress> searchAddresses_;
     bool isHalted_ = false;
 };
 
@@ -64,16 +69,13 @@ void OnlineService::setListener(IDeviceOnlineListener* listener) {
 
 void OnlineService::addSearchAddress(const Endpoint& address) {
     const std::lock_guard guard(mutex_);
-    searchAddresses_.push_back(address);
-    pendingSearchAddresses_.push_back(address);
-    secondsToQuestion_ = 0;
+    searchAddresses_.push_back({address});
 }
 
 void OnlineService::prepare() {
     const std::lock_guard guard(mutex_);
     devices_.clear();
-    pendingSearchAddresses_ = searchAddresses_;
-    secondsToQuestion_ = 0;
+    for (SearchAddress& known : searchAddresses_) known = {known.address};
     isHalted_ = false;
 }
 
@@ -106,19 +108,14 @@ void OnlineService::deliver() {
 
 void OnlineService::hear(const HeardCommand& heard) {
     const std::lock_guard guard(mutex_);
-    const auto isSender = [&](const Endpoint& address) { return address.address == heard.from.address; };
-    const bool isAnswer = heard.isToQuestion && std::ranges::any_of(pendingSearchAddresses_, isSender);
+    const auto asked = std::ranges::find(searchAddresses_, heard.from.address,
+                                         [](const SearchAddress& known) { return known.address.address; });
+    const bool isAsked = asked != searchAddresses_.end();
+    const bool isAnswer = heard.isToQuestion && isAsked && !asked->announcesItself;
     const auto way = isAnswer ? OnlineDevices::Heard::answer : OnlineDevices::Heard::announcement;
     if (!devices_.hear(heard.command, heard.from, way)) return;
-    if (!isAnswer) removePendingSearchAddress(heard.from);
+    if (isAsked && !isAnswer) *asked = {asked->address, secondsOfTrust, true};
     if (devices_.hasReport()) changed_.notify_all();
-}
-
-bool OnlineService::removePendingSearchAddress(const Endpoint& address) {
-    const auto found = std::ranges::find(pendingSearchAddresses_, address.address, &Endpoint::address);
-    if (found == pendingSearchAddresses_.end()) return false;
-    pendingSearchAddresses_.erase(found);
-    return true;
 }
 
 void OnlineService::onSecond(quenor::GroupSockets& sockets) {
@@ -127,9 +124,11 @@ void OnlineService::onSecond(quenor::GroupSockets& sockets) {
         const std::lock_guard guard(mutex_);
         devices_.age();
         if (devices_.hasReport()) changed_.notify_all();
-        if (--secondsToQuestion_ > 0) return;
-        secondsToQuestion_ = secondsBetweenQuestions;
-        asked = pendingSearchAddresses_;
+        for (SearchAddress& known : searchAddresses_) {
+            if (--known.secondsToQuestion > 0) continue;
+            known = {known.address, secondsBetweenQuestions};
+            asked.push_back(known.address);
+        }
     }
     for (const Endpoint& address : asked) {
         sockets.sendTo(CommandDatagram::write(buildCommand(whoIsThere, {})), address);

@@ -103,7 +103,7 @@ TEST(CMSDeviceOnlineServiceTest, TellsALaterListenerWhoIsThere) {
     EXPECT_THAT(later.take(1), ElementsAre("CAM 1")) << "it begins anew";
 }
 
-TEST(CMSDeviceOnlineServiceTest, AsksAddedAddressesUntilTheyAnnounceThemselves) {
+TEST(CMSDeviceOnlineServiceTest, AsksAddedAddressesWhileTheyDoNotAnnounceThemselves) {
     if (!quenor::isInNamespace(quenor::twoNetworks)) return;
     Told told;
     NearDevice device(0);
@@ -123,6 +123,7 @@ TEST(CMSDeviceOnlineServiceTest, AsksAddedAddressesUntilTheyAnnounceThemselves) 
     EXPECT_THAT(told.take(1), ElementsAre("CAM 1"));
     device.tellAll(inXml("CAM", "Gate"));
     EXPECT_EQ(device.hearOwn(nullptr, 12000), "");
+    EXPECT_EQ(device.hearOwn(), whoIsThere) << "it has fallen silent";
 }
 
 }  // namespace vexcore
