@@ -1,6 +1,7 @@
 #include "vexcore/CMSDeviceSearcherEx.h"
 
 #include <mutex>
+#include <system_error>
 
 #include "base/net/AddressSweep.h"
 #include "base/net/KnownDevices.h"
@@ -85,7 +86,7 @@ void CMSDeviceSearcherEx::setDeviceSearcherListener(IDeviceSearcherListener* lis
     state_->search->found.setListener(listener);
 }
 
-int CMSDeviceSearcherEx::start() {
+int CMSDeviceSearcherEx::start() try {
     const auto search = state_->search;
     const int result = state_->reporter.start(
         "DeviceReporter",
@@ -99,6 +100,10 @@ int CMSDeviceSearcherEx::start() {
                                           {[&] { state_->prepare(); }, ask, [search] { search->sweep.interrupt(); }});
     if (asked != 0) state_->reporter.stop();
     return asked;
+} catch (const std::system_error&) {
+    constexpr int noDescriptor = -202;
+    state_->reporter.stop();
+    return noDescriptor;
 }
 
 void CMSDeviceSearcherEx::stop() {

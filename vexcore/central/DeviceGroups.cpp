@@ -1,6 +1,7 @@
 #include "vexcore/central/DeviceGroups.h"
 
 #include <algorithm>
+#include <system_error>
 #include <utility>
 
 #include "platform/Adapter.h"
@@ -17,7 +18,7 @@ using quenor::IPVersion;
 constexpr int whoIsThere = 21;
 constexpr std::int64_t second = 1'000'000;
 constexpr int secondsBetweenSearches = 10;
-constexpr int noAdapterYet = -214;
+constexpr int noAdapterYet = -214, noDescriptor = -202;
 
 /// Some devices talk to the port at which they hear the questions.
 GroupSockets::Ports ports() {
@@ -27,7 +28,7 @@ GroupSockets::Ports ports() {
 
 }  // namespace
 
-std::shared_ptr<DeviceGroups> DeviceGroups::share(int& result) {
+std::shared_ptr<DeviceGroups> DeviceGroups::share(int& result) try {
     static std::mutex mutex;
     static std::weak_ptr<DeviceGroups> present;
     const std::lock_guard guard(mutex);
@@ -38,6 +39,9 @@ std::shared_ptr<DeviceGroups> DeviceGroups::share(int& result) {
     if (result != 0) return nullptr;
     present = groups;
     return groups;
+} catch (const std::system_error&) {
+    result = noDescriptor;
+    return nullptr;
 }
 
 DeviceGroups::DeviceGroups()
@@ -103,9 +107,10 @@ void DeviceGroups::doTasks() {
     for (const auto& task : tasks) task(sockets_);
 }
 
-/// Adapters may have come, gone or changed their address since the last time.
+/// Adapters may have come, gone or changed their address since the last time. There is always one: none is told when
+/// the system has no descriptor to give, and sockets that were closed then wouldn't come back.
 void DeviceGroups::search() {
-    sockets_.useAdapters(quenor::listAdapters());
+    if (const auto adapters = quenor::listAdapters(); !adapters.empty()) sockets_.useAdapters(adapters);
     const auto members = getMembers();
     const bool isWanted = std::ranges::any_of(members, [](const auto& member) { return member->isSearching(); });
     if (isWanted) sockets_.send(CommandDatagram::write(buildCommand(whoIsThere, {})));

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <mutex>
+#include <system_error>
 #include <utility>
 
 namespace vexcore {
@@ -11,9 +12,10 @@ namespace vexcore {
 template <class T>
 class Opened {
 public:
-    /// Opens what `make` gives, by `enter`; -505 while there is one already.
+    /// Opens what `make` gives, by `enter`; -505 while there is one already, -202 when the system has no descriptor to
+    /// give.
     template <class Make, class Enter>
-    int open(Make make, Enter enter) {
+    int open(Make make, Enter enter) try {
         std::shared_ptr<T> fresh;
         {
             const std::lock_guard guard(mutex_);
@@ -27,6 +29,8 @@ public:
         isOpen_ = result == 0;
         if (!isOpen_) present_ = nullptr;
         return result;
+    } catch (const std::system_error&) {  // make()'s
+        return -202;
     }
 
     /// Not allowed, it closes and stays closed, whoever is about to open it.

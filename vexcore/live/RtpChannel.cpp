@@ -1,6 +1,7 @@
 #include "vexcore/live/RtpChannel.h"
 
 #include <algorithm>
+#include <system_error>
 
 #include "base/net/AccessAddress.h"
 #include "platform/Poll.h"
@@ -88,12 +89,14 @@ int RtpChannel::join(const quenor::Endpoint& group, const std::string& adapterAd
     return sockets->join(group, adapterAddress) ? start(clockRate) : endedBy(noGroup);
 }
 
-int RtpChannel::start(std::uint32_t clockRate) {
+int RtpChannel::start(std::uint32_t clockRate) try {
     const std::lock_guard guard(mutex_);
     if (isClosed_) return closed;
     sockets_->rtp.setRecvBufferSize(socketBufferSize);
     session_ = std::make_unique<quenor::RtpSession>(std::move(sockets_), clockRate);
     return 0;
+} catch (const std::system_error&) {  // the session needs one descriptor more
+    return noPorts;
 }
 
 void RtpChannel::close() {

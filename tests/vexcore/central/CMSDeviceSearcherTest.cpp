@@ -1,7 +1,9 @@
 #include "vexcore/CMSDeviceSearcher.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <future>
 #include <optional>
@@ -10,6 +12,7 @@
 #include "tests/vexcore/central/Announcements.h"
 #include "tests/vexcore/central/NearDevice.h"
 #include "tests/vexcore/central/Told.h"
+#include "vexcore/CMSDeviceSearcherEx.h"
 #include "vexcore/protocol/CommandDatagram.h"
 
 using quenor::Endpoint;
@@ -79,6 +82,20 @@ TEST(CMSDeviceSearcherTest, FollowsAdaptersThatComeAndGo) {
         EXPECT_THAT(told.take(1), ElementsAre("CAM 10.1.1.128"));
         ASSERT_EQ(quenor::runProgram("ip", {"address", "flush", "dev", "cam1"}), 0);
     }
+}
+
+TEST(CMSDeviceSearcherTest, GoesOnWhileTheProgramHasNoDescriptorLeft) {
+    if (!isInNamespace(twoNetworks)) return;
+    NearDevice device(0);
+    CMSDeviceSearcher searcher, another;
+    ASSERT_EQ(searcher.start(), 0);
+    EXPECT_FALSE(device.hearGroup().empty());
+    const rlimit few{100, 100};
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &few), 0);
+    while (open("/dev/null", O_RDONLY) >= 0) continue;
+    EXPECT_EQ(CMSDeviceSearcherEx().start(), -202);
+    EXPECT_EQ(another.start(), 0);
+    EXPECT_FALSE(device.hearGroup(nullptr, 5000).empty()) << "adapters can't be listed now";
 }
 
 TEST(CMSDeviceSearcherTest, HearsTheGroupOfIPv6) {

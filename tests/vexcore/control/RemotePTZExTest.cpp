@@ -1,6 +1,7 @@
 #include "vexcore/RemotePTZEx.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <chrono>
 #include <functional>
@@ -148,6 +149,15 @@ TEST_F(TurningCamera, ClosesAlthoughTheDeviceIsSilent) {
     camera_.close();
     asking.join();
     EXPECT_EQ(result, -503);
+}
+
+TEST(RemotePTZExTest, SaysWhenTheProgramHasNoDescriptorLeft) {
+    rlimit usual{};
+    ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
+    const rlimit none{0, usual.rlim_max};
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &none), 0);
+    EXPECT_EQ(RemotePTZEx(DeviceInfoEx(), 1).open(), -202);
+    EXPECT_EQ(setrlimit(RLIMIT_NOFILE, &usual), 0);
 }
 
 }  // namespace
