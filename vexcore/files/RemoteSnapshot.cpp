@@ -1,5 +1,8 @@
 #include "vexcore/RemoteSnapshot.h"
 
+#include <algorithm>
+#include <array>
+
 #include "platform/Poll.h"
 #include "vexcore/AVData.h"
 #include "vexcore/RemoteSnapshotParam.h"
@@ -13,7 +16,15 @@ namespace vexcore {
 namespace {
 
 constexpr int defaultTimeoutMs = 15'000;
-constexpr int notOpen = -4;
+constexpr int pauseMs = 200;
+constexpr int notOpen = -4, noPicture = -213;
+
+/// A camera without a picture, for want of a signal perhaps, isn't to be kept busy. Closing ends the pause.
+void pause(DeviceConnection& device, int timeoutMs) {
+    std::array<quenor::PollItem, 1> items;
+    items[0].handle = device.getSocketHandle();
+    quenor::pollItems(items, std::min(pauseMs, timeoutMs));
+}
 
 }  // namespace
 
@@ -33,13 +44,14 @@ int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData
     if (device != pictures_->source) *pictures_ = Pictures{{}, device};
     const std::string command = buildCommand(901, createXmlString(wanted) + '\0', getDeviceInfo().getDeviceID());
     const quenor::PollDeadline deadline(getTimeout());
-    int result = 0;
-    do {
-        result = pictures_->receiver.ask(*device, command, picture, deadline.left());
-    } while (result == 0 && picture.getDataLength() == 0 && deadline.left() > 0);
-    if (result == 0 && picture.getDataLength() == 0) return -213;
+    for (;;) {
+        if (const int result = pictures_->receiver.ask(*device, command, picture, deadline.left())) return result;
+        if (picture.getDataLength() > 0) break;
+        if (deadline.left() == 0) return noPicture;
+        pause(*device, deadline.left());
+    }
     picture.setCameraNo(wanted.getCameraID());
-    return result;
+    return 0;
 }
 
 int RemoteSnapshot::getSnapshotPictureV2(const RemoteSnapshotParam& wanted, AVData& picture) {

@@ -52,5 +52,17 @@ TEST(RemoteSnapshot, BringsAPicture) {
     EXPECT_EQ(taken.getCameraNo(), 7) << "a failure changes nothing";
 }
 
+TEST(RemoteSnapshot, KeepsNoCameraBusyThatHasNoPicture) {
+    const OlderDevice device({"--picture", "/dev/null"});
+    RemoteSnapshot camera(device.account());
+    RemoteSnapshotParam wanted;
+    wanted.setCameraID(1);
+    AVData taken;
+    ASSERT_EQ(camera.open(), 0);
+    camera.setTimeout(500);
+    EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), -213);
+    EXPECT_LE(device.heard("901"), 4);
+}
+
 }  // namespace
 }  // namespace vexcore
