@@ -1,6 +1,7 @@
 #include "base/net/GroupSockets.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <utility>
 
 #include "base/log/DebugPrinter.h"
@@ -91,15 +92,20 @@ int GroupSockets::fit(Group& group, const std::vector<Way>& ways) {
 void GroupSockets::close(Group& group) {
     for (Asker& asker : group.askers) close(asker.transfer);
     for (Asker& asker : group.direct) close(asker.transfer);
-    for (Ear& ear : group.ears) {
-        close(ear.transfer);
-        ear.adapters.clear();
-    }
+    for (Ear& ear : group.ears) close(ear);
     group.askers.clear();
     group.direct.clear();
 }
 
-// Only a socket on every address hears a group, and it hears it on those adapters alone where it has joined.
+void GroupSockets::close(Ear& ear) {
+    if (ear.next) close(*ear.next);
+    ear.next = nullptr;
+    ear.adapters.clear();
+    close(ear.transfer);
+}
+
+// Only a socket on every address hears a group, and it hears it on those adapters alone where it has joined. Linux lets
+// one join on 20.
 int GroupSockets::fitEar(Ear& ear, const Endpoint& group, const std::vector<Way>& ways) {
     const auto address = NetAddress::parse(group.address, ear.port, group.version);
     if (!address) return notJoined;
@@ -112,13 +118,26 @@ int GroupSockets::fitEar(Ear& ear, const Endpoint& group, const std::vector<Way>
         leaveGroup(socket, *address, adapter);
         return true;
     });
+    std::vector<Way> others;
     for (const Way& way : ways) {
         if (std::ranges::find(ear.adapters, way.adapter) != ear.adapters.end()) continue;
-        if (const int result = joinGroup(socket, *address, way.adapter); result < 0) {
+        const int result = joinGroup(socket, *address, way.adapter);
+        if (result == -ENOBUFS && !ear.adapters.empty()) {
+            others.push_back(way);
+            continue;
+        }
+        if (result < 0) {
             DebugPrinter::print(2, "adapter %u can't join %s: %d\n", way.adapter, group.toText().c_str(), result);
             continue;
         }
         ear.adapters.push_back(way.adapter);
+    }
+    if (!others.empty()) {
+        if (!ear.next) ear.next = std::make_unique<Ear>(group.version, ear.port);
+        fitEar(*ear.next, group, others);
+    } else if (ear.next) {
+        close(*ear.next);
+        ear.next = nullptr;
     }
     return ear.adapters.empty() ? notJoined : 0;
 }
@@ -197,7 +216,9 @@ void GroupSockets::receive(int timeoutMs, const std::function<void(const Datagra
             if (transfer.getSocket().getHandle() == ready) read(transfer, isToQuestion, take);
         };
         for (Group& group : groups_) {
-            for (Ear& ear : group.ears) readIf(ear.transfer, false);
+            for (Ear& first : group.ears) {
+                for (Ear* ear = &first; ear != nullptr; ear = ear->next.get()) readIf(ear->transfer, false);
+            }
             for (Asker& asker : group.askers) readIf(asker.transfer, true);
             for (Asker& asker : group.direct) readIf(asker.transfer, true);
         }

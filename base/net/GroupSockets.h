@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <list>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -70,6 +71,7 @@ private:
         std::uint16_t port;
         DatagramTransfer transfer;
         std::vector<unsigned> adapters;  // on which it has joined
+        std::unique_ptr<Ear> next;       // for those that are too many for one socket
     };
     struct Group {
         Endpoint address;
@@ -81,6 +83,7 @@ private:
     std::vector<Way> waysTo(const Group& group, const std::vector<Adapter>& adapters) const;
     int fit(Group& group, const std::vector<Way>& ways);
     void close(Group& group);
+    void close(Ear& ear);
     int fitEar(Ear& ear, const Endpoint& group, const std::vector<Way>& ways);
     int open(DatagramTransfer& transfer, const Endpoint& local);
     void close(DatagramTransfer& transfer);

@@ -84,6 +84,30 @@ TEST(CMSDeviceSearcherTest, FollowsAdaptersThatComeAndGo) {
     }
 }
 
+TEST(CMSDeviceSearcherTest, HearsMoreAdaptersThanOneSocketMayJoinOn) {
+    if (!isInNamespace(R"(
+            for n in $(seq 30); do
+                ip link add cam$n type veth peer name far$n
+                ip address add 10.1.$n.1/24 dev cam$n
+                ip link set cam$n up
+                ip link set far$n up
+            done)")) {
+        return;
+    }
+    Told told;
+    CMSDeviceSearcher searcher;
+    searcher.setDeviceSearcherListener(&told);
+    ASSERT_EQ(searcher.start(), 0);
+    const Endpoint group{quenor::deviceGroup(quenor::IPVersion::v4).address, 31002};
+    for (const std::string address : {"10.1.1.1", "10.1.30.1"}) {
+        quenor::QNSocket device(quenor::IPVersion::v4, quenor::SocketType::datagram);
+        ASSERT_TRUE(device.open() && device.bind({address, 0}) && device.joinMulticastGroup(group, address));
+        const std::string words = inXml("CAM");
+        ASSERT_GT(device.sendTo(words.data(), int(words.size()), group), 0);
+        EXPECT_THAT(told.take(1), Contains("CAM " + address));
+    }
+}
+
 TEST(CMSDeviceSearcherTest, GoesOnWhileTheProgramHasNoDescriptorLeft) {
     if (!isInNamespace(twoNetworks)) return;
     NearDevice device(0);
