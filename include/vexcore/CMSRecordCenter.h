@@ -27,7 +27,8 @@ public:
     CMSRecordCenter& operator=(const CMSRecordCenter&) = delete;
 
     /// Where recordings go. An empty list ends what is being written. A default directory is taken, but nothing is
-    /// recorded there before it is enabled; with usable space 0, recordings fill 95 % of what is free.
+    /// recorded there before it is enabled; with usable space 0, recordings fill 95 % of what is free. False when one
+    /// is passed over, as its disk type isn't set or its name is none of that type.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
     /// Recordings go to the directories of the group and are deleted after so many days, 0 for never; with -1, the

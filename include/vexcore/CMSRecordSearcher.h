@@ -16,6 +16,7 @@ public:
 
     /// Where recordings lie, for all retrievers and searchers. An empty list changes nothing.
     void setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
+    /// Adds an item for each camera, without times when nothing fits.
     int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
 };
 

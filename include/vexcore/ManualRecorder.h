@@ -4,10 +4,9 @@
 
 #include "platform/Export.h"
 #include "vexcore/DeviceInfoEx.h"
+#include "vexcore/IMessageListener.h"
 
 namespace vexcore {
-
-class IMessageListener;
 
 /// Records one stream of a camera into a file of this computer, as a transport stream that players open. It connects
 /// again whenever the camera is lost, and goes on in the same file.
@@ -23,6 +22,7 @@ public:
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraId(int cameraId);
     void setStreamId(int streamId);
+    /// Makes no difference: it is TCP.
     void setTransferProtocol(int protocol);
     /// Without a listener nothing is recorded. It hears 0 whenever the stream runs, and the code of each failure: -105
     /// when the disk takes no more, which ends the recording.

@@ -25,6 +25,17 @@ class RecordedCamera;
 ///     CMSRecordCenterV2 centre;
 ///     centre.setRecordDirInfoList(disks);
 ///     centre.openRecord(device, 1, 1, group, days);
+///     ScheduleRecordPolicy plan;
+///     plan.setScheduleRecordOpenState(true);
+///     plan.setScheduleRecordType(2);  // 1, which it is at first, records all the time
+///     plan.setScheduleTimeParam(week);
+///     AlarmRecordPolicy alarms;
+///     alarms.setAlarmRecordOpenState(true);
+///     alarms.setAlarmRecordTime(10, 30);  // seconds before and after
+///     alarms.addAlarmEvent(opened);       // of the types 1 and 2, with the id 1
+///     RecordPolicy policy;
+///     policy.setScheduleRecordPolicy(plan);
+///     policy.setAlarmRecordPolicy(alarms);
 ///     RecordPolicyManager::getInstance()->setRecordPolicy(camera, policy);
 ///     RecordPolicyManager::getInstance()->startAlarmRecord("gate", 1, 2, 1);
 ///
@@ -46,11 +57,13 @@ public:
     /// 1 when it is started, and 2 more when it is initialised.
     int getRecordServiceState() const;
 
-    /// Where recordings go. An empty list ends what is being written, until there is another one.
+    /// Where recordings go. An empty list ends what is being written, until there is another one. False when one is
+    /// passed over, as its disk type isn't set or its name is none of that type.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
-    /// 0, or -734 for a device id or an address that no folder can be named after. Of the device only the address
-    /// counts, and only when the camera has none.
+    /// 0, or -734 for a device id or an address that no folder can be named after. The policy's disk group and days
+    /// count from now on, and not those with which a centre opened the camera; its stream and its sound are what it is
+    /// opened with. Of the device only the address counts, and only when the camera has none.
     int setRecordPolicy(const RecordInfo& camera, const RecordPolicy& policy, const DeviceBaseInfo& device = {});
     /// What has come is still stored.
     void closeRecord(const RecordInfo& camera);
@@ -65,8 +78,8 @@ public:
     bool removeManualRecordPolicy(const RecordInfo& camera);
     bool hasManualRecordPolicy(const RecordInfo& camera) const;
 
-    /// Tells of an alarm. It reaches each camera of the device whose policy lists it, until it is stopped and the
-    /// policy's delay has passed.
+    /// Tells of an alarm. It reaches each camera of the device whose policy lists these numbers, until it is stopped
+    /// and the policy's delay has passed. 0, also when no policy does.
     int startAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId);
     void stopAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId);
 

@@ -38,6 +38,7 @@ public:
     ~RecordRetriever() override;
 
     /// Plays a camera from one time to another; an end of 0 is none. An empty address finds it under all that it had.
+    /// The flag makes no difference.
     int open(const RecordInfo& info, bool flag) override;
     /// Plays one file from a server that has no index, from its begin to its end.
     int open(const char* fileName) override;
@@ -54,6 +55,7 @@ public:
     /// Where recordings lie. An empty list changes nothing.
     static void setRecordDirList(const std::vector<RecordDirInfo>& directories);
 
+    /// Adds an item for each camera, without times when nothing fits.
     static int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
     /// The same with gaps of an hour at most, so that the answer is never in whole days.
     static int queryEx(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);

@@ -18,6 +18,7 @@ class VideoInfo;
 /// 7 (wrong name or password), 8, 11, 13, 14, 16 or 17, and then isn't asked again.
 class VEXCORE_API RemoteAVManager {
 public:
+    /// The transfer protocol is 2 for TCP, 1 for RTP.
     RemoteAVManager(const DeviceInfo& device, int cameraId, int transferProtocol, const VideoEncodeQuality& quality);
     RemoteAVManager(const DeviceInfoEx& device, int cameraId, int transferProtocol, const VideoEncodeQuality& quality);
     ~RemoteAVManager();
@@ -27,6 +28,7 @@ public:
     void setNotifyWindow(unsigned window, unsigned messageId, const void* parameter);
     /// How often it may connect in all, unless it connects again for ever; 0 means 3.
     void setTryConnectCount(unsigned count);
+    /// Connects again for ever.
     void setAutoConnectFlag(bool on);
     /// Consumers get pieces of the transport stream in place of frames, with the time at which they came.
     void setReadTSFlag(bool on);

@@ -5,10 +5,9 @@
 #include "platform/Export.h"
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/IAVConsumer.h"
+#include "vexcore/IMessageListener.h"
 
 namespace vexcore {
-
-class IMessageListener;
 
 /// Keeps one stream of a camera running on a thread of its own, and hands each frame to any number of consumers. They
 /// and the listener belong to the application and may call anything here, close() too.
@@ -17,6 +16,7 @@ class IMessageListener;
 /// device refused with 7 (wrong name or password), 8, 11, 13, 14, 16 or 17, and then isn't asked again.
 class VEXCORE_API RemoteAVManager2 {
 public:
+    /// The transfer protocol makes no difference: it is TCP.
     RemoteAVManager2(const DeviceInfoEx& device, int cameraId, int streamId, int transferProtocol);
     ~RemoteAVManager2();
     RemoteAVManager2(const RemoteAVManager2&) = delete;
@@ -26,6 +26,7 @@ public:
     void setMessageListener(IMessageListener* listener);
     /// How often it may connect in all, unless it connects again for ever; 0 means 3.
     void setTryConnectCount(unsigned count);
+    /// Connects again for ever.
     void setAutoConnectFlag(bool on);
 
     /// Starts the thread; -11 while it runs.

@@ -10,7 +10,7 @@ namespace vexcore {
 class AVFrameData;
 
 /// Speaks through the loudspeaker of a first-generation device, in G.723.1. One thread writes at a time; any may close
-/// it.
+/// it. A frame has to say what it is, as RemoteAudioPlayer2.h shows.
 class VEXCORE_API RemoteAudioPlayer {
 public:
     RemoteAudioPlayer();
@@ -30,8 +30,8 @@ public:
     int open();
     void close();
 
-    /// -7 for anything but one frame of such sound. What finds no room on the connection is passed over, since sound
-    /// can't wait.
+    /// -7 for a frame that isn't said to be such sound. What finds no room on the connection is passed over, since
+    /// sound can't wait.
     int write(AVFrameData& frame);
     /// The same for a frame that is packed into a transport stream already.
     int writeTS(AVFrameData& frame);

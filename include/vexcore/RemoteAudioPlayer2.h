@@ -9,7 +9,16 @@ namespace vexcore {
 
 class AVFrameData;
 
-/// Speaks through a device's loudspeaker. One thread writes at a time; any may close it.
+/// Speaks through a device's loudspeaker. One thread writes at a time; any may close it. A frame has to say what it is:
+///
+///     RemoteAudioPlayer2 loudspeaker(device, EncoderType::G711A);
+///     loudspeaker.open();
+///     AVFrameData frame;
+///     frame.setStreamFormat(AVFrameData::ElementaryStream);
+///     frame.setESStreamType(AVFrameData::Audio);
+///     frame.setEncoderType(EncoderType::G711A);
+///     frame.setDataEx(bytes, 320);  // 40 ms; the next ones when it is their turn to sound
+///     loudspeaker.write(frame);
 class VEXCORE_API RemoteAudioPlayer2 {
 public:
     RemoteAudioPlayer2();
@@ -22,13 +31,14 @@ public:
     // These count from the next open on.
     void setDeviceInfo(const DeviceInfoEx& device);
     void setEncodeType(int encodeType);
+    /// Makes no difference: it is TCP.
     void setTransferProtocol(int protocol);
 
     /// -505 when it is open.
     int open();
     void close();
 
-    /// -7 for anything but one frame of sound of that encode type. A frame that finds no room on the connection is
+    /// -7 for a frame that isn't said to be sound of that encode type. A frame that finds no room on the connection is
     /// passed over, since sound can't wait.
     int write(AVFrameData& frame);
 

@@ -4,6 +4,7 @@
 
 #include "platform/Export.h"
 #include "vexcore/DeviceInfoEx.h"
+#include "vexcore/IMessageListener.h"
 
 namespace vexcore {
 
@@ -16,15 +17,6 @@ public:
 
     /// The frame is valid during the call. Anything but 0 ends the stream.
     virtual int onAVData(const AVFrameData* frame) = 0;
-};
-
-/// Hears how a camera's connection fares.
-class VEXCORE_API IMessageListener {
-public:
-    virtual ~IMessageListener() = default;
-
-    /// 0 once the stream runs, else the code for which it doesn't. What it returns makes no difference.
-    virtual int onMessage(const char* deviceId, int cameraId, int code) = 0;
 };
 
 /// A camera's stream that is pushed: a thread of its own connects, reads and calls the listeners. They belong to the
@@ -43,6 +35,7 @@ public:
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraId(int cameraId);
     void setDefaultStreamId(int streamId);
+    /// Makes no difference: it is TCP unless the stream comes from a group.
     void setTransferProtocol(int protocol);
     /// Watches the stream that the device sends to a group, once for all who watch.
     void setMulticastFlag(bool on);

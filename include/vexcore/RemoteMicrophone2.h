@@ -27,6 +27,7 @@ public:
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraID(int cameraId);
     void setEncodeType(int encodeType);
+    /// Makes no difference: it is TCP.
     void setTransferProtocol(int protocol);
 
     /// -8 without a camera, -505 when it is open.

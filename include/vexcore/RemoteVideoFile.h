@@ -24,6 +24,7 @@ public:
 
     void setDeviceInfo(const DeviceInfo& device);
     void setDeviceInfo(const DeviceInfoEx& device);
+    /// 2, TCP, which it is at first; with another, open() gives -217.
     void setTransferProtocol(int protocol);
 
     /// Closes the one before. The name has at most 504 bytes.

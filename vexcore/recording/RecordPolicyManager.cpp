@@ -194,7 +194,7 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
     if (isAnyGone) {
         for (const auto& camera : state_->all()) camera->service().reopen();
     }
-    return true;
+    return settings.size() == directories.size();
 }
 
 int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPolicy& policy,

@@ -289,6 +289,17 @@ TEST_F(Recorded, NowhereWithoutDirectories) {
     EXPECT_EQ(play(), range(0, 150)) << "what waited is stored";
 }
 
+TEST_F(Recorded, BesideADirectoryWithoutAType) {
+    RecordDirInfo untyped = directory(folder_ / "");
+    untyped.setDiskType(0);
+    EXPECT_FALSE(centre_->setRecordDirInfoList({untyped}));
+    send(2);
+    states_.await(-8);
+    EXPECT_FALSE(centre_->setRecordDirInfoList({untyped, directory(folder_ / "")}));
+    send(2);
+    states_.await(0);
+}
+
 TEST(RecordCentres, MayEndWithinAListener) {
     const TempFolder folder;
     auto centre = std::make_unique<CMSRecordCenter>();
