@@ -13,7 +13,7 @@ public:
     AVFrameData(const AVFrameData&) = delete;
     AVFrameData& operator=(const AVFrameData& other);
 
-    /// Makes room for setData. False while there are data.
+    /// Makes room for setData, and for reads that copy a frame. False while there are data.
     bool alloc(unsigned length) { return bytes_.alloc(length); }
     void free() { bytes_.free(); }
     unsigned getFrameBufLen() const { return static_cast<unsigned>(bytes_.capacity()); }

@@ -11,7 +11,7 @@ class VEXCORE_API IAVConsumer {
 public:
     virtual ~IAVConsumer() = default;
 
-    /// Gets each frame; it is valid during the call. Anything but 0 ends the delivery.
+    /// Gets each frame; it is valid during the call. After anything but 0 this consumer gets no more.
     virtual int consume(AVData* frame) = 0;
 
     /// Tells the consumers of one stream apart: each needs an id of its own.

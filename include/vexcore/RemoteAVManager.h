@@ -14,8 +14,7 @@ class VideoInfo;
 /// Keeps the stream of a camera of the first generation running on a thread of its own, and hands each frame to any
 /// number of consumers. They belong to the application and may call anything here, close() too.
 ///
-/// A window hears how the connection fares, see WindowPoster.h: 1 connected, 3 not, 9 broken; the device refused with
-/// 7 (wrong name or password), 8, 11, 13, 14, 16 or 17, and then isn't asked again.
+/// A window hears how the connection fares, with the numbers of RemoteAVManager2.h; see WindowPoster.h.
 class VEXCORE_API RemoteAVManager {
 public:
     /// The transfer protocol is 2 for TCP, 1 for RTP.
