@@ -25,7 +25,12 @@ bool Thread::start(const std::string& name, std::function<void()> body) {
 }
 
 void Thread::join() {
-    if (thread_.joinable()) thread_.join();
+    if (!thread_.joinable()) return;
+    if (thread_.get_id() == std::this_thread::get_id()) {
+        thread_.detach();  // the process ends on this very thread, by an exit() in its work
+    } else {
+        thread_.join();
+    }
 }
 
 int Thread::currentId() {

@@ -6,19 +6,21 @@
 #include <thread>
 #include <vector>
 
+#include "base/thread/WaitCircles.h"
+
 namespace quenor {
 
 /// Holds a listener that belongs to somebody else. It is called with no lock held, so it may call anything. When `set`
-/// returns, none of the old one's calls is running any more, except one that `set` was called from.
+/// returns, none of the old one's calls is running any more, except one that `set` was called from and one that waits
+/// for that one itself.
 template <class Listener>
 class ListenerSlot {
 public:
     void set(Listener* listener) {
         std::unique_lock guard(mutex_);
         listener_ = listener;
-        const auto self = std::this_thread::get_id();
-        ended_.wait(guard,
-                    [&] { return std::all_of(callers_.begin(), callers_.end(), [&](auto id) { return id == self; }); });
+        const auto mustEnd = [this](std::thread::id caller) { return WaitCircles::mayWait(caller, this); };
+        while (std::any_of(callers_.begin(), callers_.end(), mustEnd)) ended_.wait(guard);
     }
 
     /// Does nothing without a listener.
@@ -35,6 +37,7 @@ public:
             ~End() {
                 const std::lock_guard guard(slot.mutex_);
                 slot.callers_.erase(std::find(slot.callers_.begin(), slot.callers_.end(), std::this_thread::get_id()));
+                WaitCircles::hasDone(&slot);
                 slot.ended_.notify_all();
             }
             ListenerSlot& slot;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/thread/Singlton.h"
+#include "base/thread/WaitCircles.h"
 #include "vexcore/session/Errands.h"
 
 namespace vexcore {
@@ -61,10 +62,11 @@ private:
 
 }  // namespace
 
-struct Worker::State {
+/// From one start to its end.
+struct Worker::Run {
     std::mutex mutex;  // for moments
-    std::condition_variable ended;
-    bool isRunning = false;
+    std::condition_variable changed;
+    bool isRunning = true;
     std::thread::id thread;
 
     std::mutex halting;  // held while halt() is called, since what it uses may end with the thread
@@ -74,6 +76,7 @@ struct Worker::State {
         {
             const std::lock_guard guard(mutex);
             thread = std::this_thread::get_id();
+            changed.notify_all();
         }
         run();
         run = nullptr;  // this, like the other one, may be the last to hold something that takes its time to end
@@ -89,43 +92,52 @@ struct Worker::State {
         unneeded = nullptr;
         const std::lock_guard guard(mutex);
         isRunning = false;
-        thread = {};
-        ended.notify_all();
+        quenor::WaitCircles::hasDone(this);
+        changed.notify_all();
     }
 
     void callHalt() {
         const std::lock_guard guard(halting);
         if (halt) halt();
     }
+
+    void awaitEnd() {
+        std::unique_lock lock(mutex);
+        while (isRunning && quenor::WaitCircles::mayWait(thread, this)) changed.wait(lock);
+    }
 };
 
-Worker::Worker() : state_(std::make_shared<State>()) {}
-
 int Worker::start(const std::string& name, Work work) {
+    const auto fresh = std::make_shared<Run>();
     {
-        const std::lock_guard guard(state_->mutex);
-        if (state_->isRunning) return -11;
+        const std::lock_guard guard(mutex_);
+        if (isRunning(run_)) return -11;
         work.prepare();
-        state_->isRunning = true;
-        const std::lock_guard halting(state_->halting);
-        state_->halt = std::move(work.halt);
+        fresh->halt = std::move(work.halt);
+        run_ = fresh;
     }
-    std::function<void()> run = [state = state_, run = std::move(work.run)]() mutable { state->work(run); };
-    if (Threads::getInstance().start(name, std::move(run), [state = state_] { state->callHalt(); })) return 0;
-    state_->end();
+    std::function<void()> run = [fresh, run = std::move(work.run)]() mutable { fresh->work(run); };
+    if (Threads::getInstance().start(name, std::move(run), [fresh] { fresh->callHalt(); })) return 0;
+    fresh->end();
     return -12;
 }
 
 void Worker::stop() {
-    state_->callHalt();
-    std::unique_lock lock(state_->mutex);
-    if (state_->thread == std::this_thread::get_id()) return;
-    state_->ended.wait(lock, [this] { return !state_->isRunning; });
+    const auto run = getRun();
+    if (!run) return;
+    run->callHalt();
+    run->awaitEnd();
 }
 
-bool Worker::isRunning() const {
-    const std::lock_guard guard(state_->mutex);
-    return state_->isRunning;
+std::shared_ptr<Worker::Run> Worker::getRun() const {
+    const std::lock_guard guard(mutex_);
+    return run_;
+}
+
+bool Worker::isRunning(const std::shared_ptr<Run>& run) {
+    if (!run) return false;
+    const std::lock_guard guard(run->mutex);
+    return run->isRunning;
 }
 
 }  // namespace vexcore

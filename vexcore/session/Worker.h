@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 
 namespace vexcore {
@@ -11,7 +12,7 @@ namespace vexcore {
 /// still run when the process ends are stopped.
 class Worker {
 public:
-    Worker();
+    Worker() = default;
     ~Worker() { stop(); }
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
@@ -24,13 +25,18 @@ public:
     /// 0, -11 when it runs already, -12 when the system has no thread to give. What the functions hold is let go when
     /// the thread ends.
     int start(const std::string& name, Work work);
-    /// Waits for the thread's end, except on the thread itself.
+    /// Waits for the thread's end, except on the thread itself and on one for which that thread waits. It doesn't stop
+    /// what another thread starts meanwhile.
     void stop();
-    bool isRunning() const;
+    bool isRunning() const { return isRunning(getRun()); }
 
 private:
-    struct State;
-    const std::shared_ptr<State> state_;
+    struct Run;
+    std::shared_ptr<Run> getRun() const;
+    static bool isRunning(const std::shared_ptr<Run>& run);
+
+    mutable std::mutex mutex_;  // for moments
+    std::shared_ptr<Run> run_;  // the last one; its thread has it too, since this object may end there
 };
 
 }  // namespace vexcore

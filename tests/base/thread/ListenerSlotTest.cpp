@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <barrier>
 #include <functional>
 
 #include "platform/ThreadWaker.h"
@@ -33,4 +34,24 @@ TEST(ListenerSlot, LetsNobodyGoWhileHeIsCalled) {
     Listener leaving = [&] { slot.set(nullptr); };
     slot.set(&leaving);
     slot.call([](Listener& l) { l(); });
+}
+
+TEST(ListenerSlot, ListenersMayTakeOneAnotherAwayAtOnce) {
+    using Listener = std::function<void()>;
+    constexpr int count = 3;
+    ListenerSlot<Listener> slots[count];
+    Listener listeners[count];
+    std::barrier allAreCalled(count);
+    std::vector<std::thread> callers;
+    for (int i = 0; i < count; ++i) {
+        listeners[i] = [&, next = (i + 1) % count] {
+            allAreCalled.arrive_and_wait();
+            slots[next].set(nullptr);
+        };
+        slots[i].set(&listeners[i]);
+    }
+    for (auto& slot : slots) {
+        callers.emplace_back([&] { slot.call([](Listener& listener) { listener(); }); });
+    }
+    for (std::thread& caller : callers) caller.join();
 }

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <barrier>
 #include <condition_variable>
+#include <cstdlib>
 #include <functional>
 #include <mutex>
 #include <vector>
@@ -107,6 +109,38 @@ TEST_F(PushedCamera, MayCloseOrEndWithinItsListener) {
     };
     EXPECT_EQ(camera_->open(), 0);
     EXPECT_TRUE(watcher_.awaitVideo(watcher_.video().size() + 1));
+}
+
+TEST_F(PushedCamera, MayCloseAnotherOneThatClosesIt) {
+    RemoteCamera3 other(device_.account(), 1, 1);
+    Watcher another;
+    other.setAVDataListener(&another);
+    std::barrier bothAreCalled(2);
+    const auto closing = [&](RemoteCamera3& camera) {
+        return [&] {
+            bothAreCalled.arrive_and_wait();
+            camera.close();
+            return 1;
+        };
+    };
+    watcher_.answer = closing(other);
+    another.answer = closing(*camera_);
+    EXPECT_EQ(camera_->open(), 0);
+    EXPECT_EQ(other.open(), 0);
+    EXPECT_TRUE(watcher_.awaitVideo(1));
+    EXPECT_TRUE(another.awaitVideo(1));
+    other.close();
+}
+
+/// The process ends on the camera's own thread then.
+TEST_F(PushedCamera, LetsTheProgramEndWithinItsListener) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto end = [&] {
+        watcher_.answer = []() -> int { std::exit(0); };
+        camera_->open();
+        watcher_.awaitVideo(1);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(PushedCamera, ClosesWhileTheDeviceIsSilent) {
