@@ -11,6 +11,10 @@ class InetAddr;
 /// here: every device in this computer's networks hears the command, and the one that it names obeys.
 class VEXCORE_API CMSDeviceModifyer {
 public:
+    CMSDeviceModifyer() = default;
+    CMSDeviceModifyer(const CMSDeviceModifyer&) = delete;
+    CMSDeviceModifyer& operator=(const CMSDeviceModifyer&) = delete;
+
     /// The record's id names the device; without one nothing is sent and the result is -8. The command leaves through
     /// the adapter that has the local address, or through all for "0.0.0.0" (or "::", whose IP version chooses the
     /// group). It takes 3 seconds at most: 0 when the device has obeyed, its own code when all that came were refusals,

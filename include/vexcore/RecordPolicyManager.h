@@ -6,6 +6,7 @@
 
 #include "platform/Export.h"
 #include "vexcore/DeviceBaseInfo.h"
+#include "vexcore/DeviceRecordStatReport.h"
 #include "vexcore/ManualRecordPolicy.h"
 #include "vexcore/RecordDirInfo.h"
 #include "vexcore/RecordInfo.h"
@@ -87,6 +88,8 @@ public:
     /// As IRecordStateListener tells it.
     int getSourceRecordState(const RecordInfo& camera) const;
     int getRecordStateList(std::vector<RecordState>& states) const;
+    /// No statistics are kept: 0, and the list stays as it is.
+    int getDeviceRecordStatReportList(std::vector<DeviceRecordStatReport>&) const { return 0; }
     /// False for no address. Recordings go on under the new one.
     bool updateDeviceIP(const char* deviceId, const DeviceBaseInfo& device);
 

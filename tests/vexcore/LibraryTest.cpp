@@ -27,7 +27,7 @@ TEST(Library, SharesOneStateWithTheApplication) {
 
 TEST(Library, CopiesAListenerWithItsId) {
     struct Listener : vexcore::IAlarmCenter2MessageListener {
-        void onMessage(const char*, const char*, int) override {}
+        int onMessage(const char*, const char*, int) override { return 0; }
     };
     Listener listener;
     EXPECT_EQ(listener.getListenerId(), 0);

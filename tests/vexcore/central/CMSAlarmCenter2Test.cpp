@@ -24,10 +24,11 @@ public:
         return add(alarm.getDeviceId(), alarm.getAlarmData().getAlarmCode());
     }
     int onAlarmEx(const AlarmInfoEx& alarm) override { return add(alarm.getDeviceId(), alarm.getMinorType()); }
-    void onMessage(const char*, const char* deviceId, int code) override {
+    int onMessage(const char*, const char* deviceId, int code) override {
         const std::lock_guard guard(mutex_);
         states_[deviceId].push_back(code);
         changed_.notify_all();
+        return 1;  // makes no difference
     }
 
     /// Called within each call for an alarm.

@@ -44,8 +44,8 @@ public:
     int onAlarmEx(const AlarmInfoEx& alarm) override {
         return take(alarm.getDeviceId(), std::stoi(alarm.getDescription()));
     }
-    void onMessage(const char*, const char* deviceId, int code) override {
-        change([&] { code == 0 ? connected_.insert(deviceId).second : connected_.erase(deviceId) > 0; });
+    int onMessage(const char*, const char* deviceId, int code) override {
+        return change([&] { code == 0 ? connected_.insert(deviceId).second : connected_.erase(deviceId) > 0; });
     }
     int onRegister(const DeviceSummaryInfo& device, const DeviceAccessParam& access) override {
         return change([&] { registered_[device.getDeviceId()] = access.getLocalIp(); });
