@@ -30,7 +30,7 @@ public:
     void removeAllDevices();
 
     void setAlarmListener(IAlarmCenterListener* listener);
-    /// Hears each device's first result, then what changes.
+    /// Hears how each device is doing, first as it is now, then what changes.
     void setMessageListener(IAlarmCenter2MessageListener* listener);
 
     /// Begins to connect. 0, -11 when it is open, or -12 when the system has no thread to give.

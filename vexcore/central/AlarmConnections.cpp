@@ -98,6 +98,11 @@ void AlarmConnections::removeAll() {
     end(former);
 }
 
+void AlarmConnections::tellStatesAgain() {
+    tellsAgain_ = true;
+    reception_.getWaker().wake();
+}
+
 void AlarmConnections::end(const Devices& devices) {
     std::vector<std::shared_ptr<AlarmChannel>> open;
     for (const DevicePointer& device : devices) {
@@ -119,6 +124,9 @@ AlarmConnections::Devices AlarmConnections::getDevices() {
 void AlarmConnections::serve() {
     while (!reception_.isEnding()) {
         const Devices devices = getDevices();
+        if (tellsAgain_.exchange(false)) {
+            for (const DevicePointer& device : devices) device->told.reset();
+        }
         for (const DevicePointer& device : devices) advance(device);
         startWorkers();
         wait(devices);

@@ -41,6 +41,8 @@ public:
     int add(const DeviceInfoEx& device);
     void remove(const std::string& deviceId);
     void removeAll();
+    /// For a receiver that has missed how the devices are doing.
+    void tellStatesAgain();
 
     /// Connects to the devices and reads what they report, as the reception's reader. While that is full, alarms stay
     /// with the devices. In the end all goodbyes together take a second at most.
@@ -71,6 +73,7 @@ private:
 
     std::deque<DevicePointer> reachable_;  // the serving thread's
     std::atomic<int> busyWorkers_{0};
+    std::atomic<bool> tellsAgain_{false};
     Errands errands_;
 };
 

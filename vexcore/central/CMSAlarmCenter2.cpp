@@ -52,6 +52,7 @@ void CMSAlarmCenter2::removeAllDevices() { state_->connections.removeAll(); }
 void CMSAlarmCenter2::setAlarmListener(IAlarmCenterListener* listener) { state_->listeners->alarms.set(listener); }
 void CMSAlarmCenter2::setMessageListener(IAlarmCenter2MessageListener* listener) {
     state_->listeners->messages.set(listener);
+    if (listener) state_->connections.tellStatesAgain();
 }
 
 int CMSAlarmCenter2::open() {

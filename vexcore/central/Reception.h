@@ -1,8 +1,10 @@
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 
 #include "platform/PollWaker.h"
@@ -20,7 +22,7 @@ public:
     ~Reception() { close(); }
 
     /// `begin` makes ready, and its result counts. `read` runs until isEnding(); it holds all that it needs. 0, -11
-    /// while it is open, or -12 without a thread.
+    /// while it is open or another thread still closes it, or -12 without a thread.
     int open(const std::function<int()>& begin, std::function<void()> read);
     /// Waits for both threads, unless a listener's call does this: its thread then ends behind it.
     void close();
@@ -43,10 +45,18 @@ private:
         void end();
     };
 
+    void end();
+
     const std::string name_;
     const std::shared_ptr<Signal> signal_ = std::make_shared<Signal>();
     Deliveries deliveries_;
     Worker reader_;
+
+    // Otherwise a close could wait for what an open of another thread has just begun anew, or end one half of it.
+    std::mutex mutex_;  // for moments
+    std::condition_variable opened_;
+    bool isOpening_ = false;
+    int closing_ = 0;
 };
 
 }  // namespace vexcore

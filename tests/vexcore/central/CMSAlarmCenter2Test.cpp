@@ -186,6 +186,20 @@ TEST(CMSAlarmCenter2, MayBeChangedAndEndedWithinACall) {
     EXPECT_EQ(log.alarms()["PEER-0"], std::vector<int>{1});
 }
 
+TEST(CMSAlarmCenter2, TellsALaterListenerHowTheDevicesAreDoing) {
+    AlarmPeers peers(2);
+    peers.set(1, Manner::absent);
+    Log first, second;
+    Centre centre(peers.accounts(), first);
+    ASSERT_EQ(centre.open(), 0);
+    ASSERT_TRUE(first.awaitStates("PEER-0", 1) && first.awaitStates("PEER-1", 1));
+    centre.setMessageListener(&second);
+    EXPECT_TRUE(second.awaitStates("PEER-0", 1) && second.awaitStates("PEER-1", 1));
+    EXPECT_THAT(second.states("PEER-0"), ElementsAre(0));
+    EXPECT_THAT(second.states("PEER-1"), ElementsAre(-204));
+    centre.close();
+}
+
 TEST(CMSAlarmCenter2, SaysGoodbyeToARemovedDevice) {
     AlarmPeers peers(3);
     Log log;

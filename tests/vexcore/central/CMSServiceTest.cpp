@@ -160,6 +160,23 @@ TEST_F(CMSServiceTest, PassesOverWhatIsNoRequest) {
     EXPECT_EQ(device.ask(registration()), refusal(8, -4));  // none of them was answered
 }
 
+TEST_F(CMSServiceTest, StaysClosedWhenACallOpensItMeanwhile) {
+    Listener listener;
+    std::promise<void> called;
+    listener.within = [&] {
+        called.set_value();
+        do {
+            service_->close();
+        } while (service_->open() == 0);  // until the other thread closes it too
+    };
+    service_->setRegisterListener(&listener);
+    Device(port_).ask(registration(), 0);
+    called.get_future().wait();
+    service_->close();
+    EXPECT_EQ(service_->open(), 0);
+    service_->setRegisterListener(nullptr);
+}
+
 TEST_F(CMSServiceTest, MayEndWithinACall) {
     static Listener listener;  // its call goes on behind the service's end
     const auto ended = std::make_shared<std::promise<void>>();
