@@ -86,6 +86,7 @@ void AlarmPeers::set(int device, Manner manner) {
             if (peer.listener < 0) listen(peer);
             return;
         }
+        quenor::shutdownSocket(peer.listener);  // while the serving thread waits for it, closing alone comes later
         quenor::closeSocket(std::exchange(peer.listener, -1));
         std::erase_if(links_, [&](const auto& entry) {
             if (entry.second.device == device) quenor::closeSocket(entry.first);
@@ -195,6 +196,7 @@ void AlarmPeers::answer(int handle, Link& link, const std::string& bytes) {
     } else if (head.commandId == 558) {
         AlarmChannelRequestCommand wanted;
         parseXmlString(body.substr(0, body.find('\0')), wanted);
+        if (!links_.contains(wanted.getDataChannelId())) return;  // closed meanwhile
         Link& alarms = links_.at(wanted.getDataChannelId());
         alarms.isAlarms = true;  // what waits goes out before the answer
         alarms.out += std::exchange(peer.early, {});
