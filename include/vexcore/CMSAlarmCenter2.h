@@ -11,7 +11,7 @@ namespace vexcore {
 class DeviceInfoEx;
 
 /// Hears the alarms of up to 1000 devices, whether they are there or not: it keeps trying to connect to those that
-/// aren't.
+/// aren't. Each connection takes one of the program's file descriptors; a device for which none is left gives -202.
 ///
 /// The listeners belong to the application. They are called one after the other on a thread of their own and may call
 /// anything here, close() too. While one takes its time, 10,000 alarms wait; further ones stay with the devices. When a

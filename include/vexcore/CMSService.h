@@ -22,7 +22,7 @@ public:
     CMSService(const CMSService&) = delete;
     CMSService& operator=(const CMSService&) = delete;
 
-    /// Where open() listens; "0.0.0.0" and "::" are all addresses of this computer.
+    /// Where open() listens. "0.0.0.0" is every IPv4 address of this computer, "::" every IPv6 one.
     void setListenAddr(const InetAddr& address);
     /// How often devices shall tell that they live, in seconds.
     void setHeartbeatInterval(int seconds);

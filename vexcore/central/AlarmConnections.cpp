@@ -168,7 +168,7 @@ void AlarmConnections::probe(const DevicePointer& device) {
     const auto address = quenor::toEndpoint(quenor::accessAddressOf(device->info, 0));
     if (address.address.empty()) return connect(device);  // a host's name: looking it up takes time
     device->probe.emplace(address);
-    if (device->probe->getHandle() < 0) return settle(*device, unreachable);
+    if (device->probe->getHandle() < 0) return settle(*device, device->probe->getHandle());
     device->step = Device::Step::isProbed;
     device->due = quenor::Clock::steady() + probeTime;
 }

@@ -39,9 +39,18 @@ struct CMSService::State {
     std::mutex mutex;  // for moments
     InetAddr address;
 
+    quenor::Endpoint getLocal();
     void serve(const Socket& socket);
     void receive(const Socket& socket);
 };
+
+/// The text alone tells the IP version.
+quenor::Endpoint CMSService::State::getLocal() {
+    const std::lock_guard guard(mutex);
+    quenor::Endpoint local = quenor::toEndpoint(address);
+    if (const auto written = quenor::Endpoint::parse(local.address)) local.version = written->version;
+    return local;
+}
 
 void CMSService::State::serve(const Socket& socket) {
     while (!reception.isEnding()) {
@@ -83,11 +92,7 @@ void CMSService::setHeartbeatListener(IHeartbeatListener* listener) {
 }
 
 int CMSService::open() {
-    quenor::Endpoint local;
-    {
-        const std::lock_guard guard(state_->mutex);
-        local = quenor::toEndpoint(state_->address);
-    }
+    const quenor::Endpoint local = state_->getLocal();
     const auto socket = std::make_shared<quenor::QNSocket>(local.version, quenor::SocketType::datagram);
     const auto listen = [&] {
         if (!socket->open()) return -202;

@@ -12,13 +12,13 @@ public:
     ConnectProbe(const ConnectProbe&) = delete;
     ConnectProbe& operator=(const ConnectProbe&) = delete;
 
-    /// -1 when there isn't even a way to the address.
+    /// Negative when it can't ask, and then tells why: -202 without a socket, -204 without a way to the address.
     int getHandle() const { return handle_; }
     /// For one call, once there is room to write: a refused connection looks like that too.
     bool isAccepted() const;
 
 private:
-    int handle_ = -1;
+    int handle_;
 };
 
 }  // namespace vexcore

@@ -126,6 +126,15 @@ TEST_F(CMSServiceTest, TellsARegisteredDeviceWhereToReport) {
     service_->setRegisterListener(nullptr);
 }
 
+TEST_F(CMSServiceTest, LeavesThePortOfTheOtherIPVersionFree) {
+    CMSService other;
+    InetAddr address;
+    address.setIP("::");
+    address.setPORT(port_);
+    other.setListenAddr(address);
+    EXPECT_EQ(other.open(), 0);
+}
+
 TEST_F(CMSServiceTest, AnswersHeartbeats) {
     Device device(port_);
     const auto expected = [](int interval) {

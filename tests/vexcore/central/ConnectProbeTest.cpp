@@ -1,6 +1,7 @@
 #include "vexcore/central/ConnectProbe.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include "base/net/QNSocket.h"
 #include "platform/Poll.h"
@@ -24,7 +25,16 @@ TEST(ConnectProbe, TellsAnOpenPortFromAClosedOne) {
         listener.close();
         EXPECT_FALSE(isAccepted(peer));
     }
-    EXPECT_EQ(ConnectProbe({"", 80}).getHandle(), -1);
+}
+
+TEST(ConnectProbe, TellsWhyItCannotAsk) {
+    EXPECT_EQ(ConnectProbe({"", 80}).getHandle(), -204);
+    rlimit limit{};
+    getrlimit(RLIMIT_NOFILE, &limit);
+    const rlimit none{0, limit.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_EQ(ConnectProbe({"127.0.0.1", 80}).getHandle(), -202);
+    setrlimit(RLIMIT_NOFILE, &limit);
 }
 
 }  // namespace
