@@ -72,6 +72,7 @@ std::int64_t CameraRecorder::work(bool isLast) {
             const bool isHopeless = isLast || (next.hasEnded && quenor::Clock::steady() - failingSince_ > LastTries);
             if (!isHopeless) return nextTry_;
         }
+        if (next.group->block.isVideo) lacksPictures_ = result != 0;
         queue.pop();
         logQueue();
         if (turn_.duration > LongestTurn && !isLast) return 0;
@@ -97,9 +98,9 @@ int CameraRecorder::store(FrameGroup& group) {
         if (result != 0) logOnce(result, "open storage failed");
         if (result != 0) return result;
         isOpen_ = true;
-        // It builds on what was stored last, maybe by the recording before.
-        group.block.continues = !group.block.isKey;
     }
+    // It builds on what was stored last, maybe by the recording before.
+    group.block.continues = !group.block.isKey && !lacksPictures_;
     lastData_ = quenor::Clock::steady();
     storage_.setLocked(group.isLocked);
     const int result = storage_.write(group.block);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <utility>
 
 #include "vexcore/AVData.h"
 #include "vexcore/storage/RecordDirectories.h"
@@ -9,24 +10,33 @@
 namespace vexcore {
 
 /// The times by which a camera's frames are filed. Where its clock is far off they follow the recorder's, but at the
-/// pace at which the camera took the pictures.
+/// pace at which the camera took the pictures. Where its clock is set they follow with the next key picture, as
+/// only that can be filed anew.
 class FilingClock {
 public:
     explicit FilingClock(const RecordDirectories& directories) : directories_(directories) {}
 
     std::int64_t timeOf(const AVData& frame) {
         const std::int64_t time = frame.getTimeStamp();
-        if (!frame.isKeyFrame()) return time + ahead_;
-        const std::int64_t filed = directories_.filingTime(time);
-        if (filed == time || std::abs(time + ahead_ - filed) > MostDrift) ahead_ = filed - time;
-        return time + ahead_;
+        if (!frame.isVideo()) return time + ahead_;
+        const bool isNext = frame.getSequenceId() == std::exchange(number_, frame.getSequenceId()) + 1;
+        const std::int64_t step = time + ahead_ - last_;
+        if (frame.isKeyFrame()) {
+            const std::int64_t filed = directories_.filingTime(time);
+            if (filed == time || std::abs(time + ahead_ - filed) > MostDrift) ahead_ = filed - time;
+        } else if (step < 0 || (isNext && step > MostDrift)) {
+            ahead_ += Picture - step;
+        }
+        return last_ = time + ahead_;
     }
 
 private:
-    static constexpr std::int64_t MostDrift = 5'000'000;
+    static constexpr std::int64_t MostDrift = 5'000'000, Picture = 40'000;
 
     const RecordDirectories& directories_;
     std::int64_t ahead_ = 0;
+    std::int64_t last_ = 0;     // where the last picture was filed
+    std::uint32_t number_ = 0;  // its own
 };
 
 }  // namespace vexcore

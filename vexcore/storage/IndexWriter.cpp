@@ -1,7 +1,6 @@
 #include "vexcore/storage/IndexWriter.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace vexcore {
 namespace {
@@ -31,6 +30,7 @@ bool IndexWriter::joins(const RecordStretch& stretch) const {
 }
 
 bool IndexWriter::add(const RecordStretch& stretch) {
+    const RecordStretch before = item_;
     if (item_.size > 0 && joins(stretch)) {
         item_.size += stretch.size;
         item_.seconds += stretch.seconds;
@@ -41,7 +41,10 @@ bool IndexWriter::add(const RecordStretch& stretch) {
         item_ = stretch;
     }
     while (item_.size > MostBytesOfItem) {
-        if (!writeItem(MostBytesOfItem)) return false;
+        if (!writeItem(MostBytesOfItem)) {
+            item_ = before;
+            return false;
+        }
         item_.size -= MostBytesOfItem;
         item_.isKey = false;
     }
@@ -49,8 +52,9 @@ bool IndexWriter::add(const RecordStretch& stretch) {
 }
 
 bool IndexWriter::finishItem() {
-    const std::int64_t size = std::exchange(item_.size, 0);
-    return size == 0 || writeItem(size);
+    if (item_.size > 0 && !writeItem(item_.size)) return false;
+    item_.size = 0;
+    return true;
 }
 
 bool IndexWriter::writeItem(std::int64_t size) {

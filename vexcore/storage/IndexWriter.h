@@ -30,8 +30,9 @@ public:
     /// Goes on behind the last item of an entry that is the last one of its index.
     void resume(const IndexEntry& entry);
 
+    /// When it fails, nothing has changed, and the same stretch may be added again.
     bool add(const RecordStretch& stretch);
-    /// Writes the item that is still growing.
+    /// Writes the item that is still growing. It may be tried again.
     bool finishItem();
     /// Closes the items that were written with a checksum. The file has to be synced before.
     bool closeBlock() { return index_->closeBlock(place_) && index_->sync(); }

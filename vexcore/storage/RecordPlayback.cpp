@@ -147,8 +147,7 @@ bool RecordPlayback::isGrowing() const {
     const bool isPast = end_ != 0 && std::any_of(files_.begin(), files_.end(), [this](const TimelineFile& file) {
                             return file.entry->head.beginTime >= end_;
                         });
-    return !isPast &&
-           std::any_of(files_.begin(), files_.end(), [](const TimelineFile& file) { return file.index->isGrowing(); });
+    return !isPast && timeline_->isGrowingSince(day_);
 }
 
 int RecordPlayback::read(char* buffer, int length) {

@@ -42,7 +42,7 @@ int RecordStorage::write(const RecordBlock& block) {
         if (result != 0) return result;
     }
     int result = store(block);
-    if (result == 0) return 0;
+    if (result == 0 || result == RecordIndexOpenFailed) return result;
     // Once more in another file, which may lie on another disk. It begins with whatever picture is next, as none is
     // lost in between.
     mayContinue_ = false;
@@ -51,7 +51,9 @@ int RecordStorage::write(const RecordBlock& block) {
 }
 
 int RecordStorage::startFile(const RecordBlock& block) {
-    writer_ = nullptr;
+    // Who plays what is being recorded waits for more until the next file has begun.
+    const std::unique_ptr<RecordWriter> last = std::move(writer_);
+    if (last != nullptr) last->close();
     if (!block.isVideo || (needsFile_ && !block.isKey && !block.continues)) {
         needsFile_ = true;
         return RecordFrameDropped;
@@ -84,7 +86,9 @@ int RecordStorage::store(const RecordBlock& block) {
     const std::int64_t begin = quenor::Clock::steady();
     const int result = writer_->write(block.packets, stretch);
     if (result == 0) directory_->countWritten(size, quenor::Clock::steady() - begin);
-    if (result == RecordWriteFailed || result == RecordIndexWriteFailed) directory_->closeLater(std::move(writer_));
+    // Where only the index failed, closing it at once tries that again before anything else is written there.
+    const bool isStuck = result == RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
+    if (result == RecordWriteFailed || isStuck) directory_->closeLater(std::move(writer_));
     return result;
 }
 

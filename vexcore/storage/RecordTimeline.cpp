@@ -33,6 +33,15 @@ bool RecordTimeline::load() {
     return !folders_.empty();
 }
 
+bool RecordTimeline::isGrowingSince(const std::string& first) const {
+    for (auto day = days_.lower_bound(first); day != days_.end(); ++day) {
+        for (const auto& [disk, folder] : folders_) {
+            if (DayIndex::of(disk, {disk->root(), folder, *day})->isGrowing()) return true;
+        }
+    }
+    return false;
+}
+
 std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const {
     std::vector<std::deque<TimelineFile>> indexes;
     for (const auto& [disk, folder] : folders_) {

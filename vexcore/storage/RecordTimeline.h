@@ -34,6 +34,8 @@ public:
 
     /// The files that begin on a day.
     std::vector<TimelineFile> filesOf(const std::string& day) const;
+    /// Whether this process records the camera now, on that day or a later one.
+    bool isGrowingSince(const std::string& day) const;
 
 private:
     const Disks disks_;

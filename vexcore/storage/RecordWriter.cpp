@@ -43,19 +43,25 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     if (length_ + size >= place_.sizeLimit && (place_.hasIndex || stretch.isKey)) return RecordFileFull;
     if (stretch.isVideo && stretch.time < earliest_) return RecordTimeWentBack;
     // The mark first: what is locked without it, another recorder may take for unlocked.
-    if (stretch.isLocked && !markDay()) return RecordWriteFailed;
+    if (stretch.isLocked && !markDay()) return canOpenFiles() ? RecordWriteFailed : RecordIndexOpenFailed;
     if (!file_->write(packets.data(), packets.size(), length_)) return RecordWriteFailed;
-    if (index_ && !index_->add(stretch)) return RecordIndexWriteFailed;
+    if (index_ && !index_->add(stretch)) return canOpenFiles() ? RecordIndexWriteFailed : RecordIndexOpenFailed;
     length_ += size;
     if (stretch.isVideo) earliest_ = std::max(earliest_, stretch.time - Jitter);
     if (quenor::Clock::steady() < nextFlush_) return 0;
     nextFlush_ = quenor::Clock::steady() + FlushInterval;
-    return flush() ? 0 : RecordWriteFailed;
+    return flush() || !canOpenFiles() ? 0 : RecordWriteFailed;
 }
 
 bool RecordWriter::flush() {
     // First the pictures, then what says that they are there.
     return file_->sync() && (!index_ || index_->closeBlock());
+}
+
+/// Not when the process has no descriptors left. Then the file is there and can't be opened.
+bool RecordWriter::canOpenFiles() const {
+    return place_.disk->open(place_.path(), FileUse::Look) != nullptr ||
+           place_.disk->look(place_.path()) != Disk::Presence::Yes;
 }
 
 bool RecordWriter::markDay() {
@@ -68,7 +74,6 @@ bool RecordWriter::close() {
     if (file_ == nullptr) return true;
     const bool isIndexed = !index_ || index_->finishItem();
     const bool isSafe = flush() && isIndexed;
-    index_.reset();
     file_ = nullptr;
     return isSafe;
 }

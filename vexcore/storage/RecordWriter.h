@@ -30,7 +30,7 @@ public:
     ~RecordWriter() { close(); }
 
     int open();
-    /// -707 when it would get too large, -737 when the time has gone back.
+    /// -707 when it would get too large, -737 when the time has gone back, -705 when the same may go well later.
     int write(Bytes packets, const RecordStretch& stretch);
     /// Any thread may close it, also one that gave up on a disk. Whether all that was written is safe there.
     bool close();
@@ -41,6 +41,7 @@ private:
     int openIndex();
     bool flush();
     bool markDay();
+    bool canOpenFiles() const;
 
     const RecordPlace place_;
     std::mutex mutex_;

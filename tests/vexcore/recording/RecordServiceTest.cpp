@@ -128,6 +128,42 @@ TEST(RecordService, GoesOnInOneFileAfterAShortStop) {
         EXPECT_TRUE(i == 0 || frame.time > last) << i << " " << last << " " << frame.time;
 }
 
+TEST(RecordService, GoesOnWhenSoundCameFirstAfterAStop) {
+    TestDisks disks({"a"});
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({Movement}, false);
+    camera.send(10);
+    camera.service->setReasons({}, false);
+    disks.awaitState(-2);
+    AVData sound;
+    sound.setESStreamType(AVData::Audio);
+    sound.setEncoderType(EncoderType::G711A);
+    sound.setData("sound", 5);
+    EXPECT_EQ(camera.service->push(sound), 0);
+    camera.send(10);
+    camera.service->setReasons({Movement}, false);
+    camera.send(10);
+    camera.service.reset();
+    disks.writers.reset();
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 30));
+}
+
+TEST(RecordService, LosesNothingWhenACameraSetsItsClock) {
+    TestDisks disks({"a"});
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({ByPlan}, false);
+    for (const int seconds : {-1, -1000, 1000}) {
+        camera.send(30);
+        camera.pictures.wait(seconds);
+        EXPECT_EQ(camera.send(60), 0) << seconds;
+    }
+    camera.service.reset();
+    disks.writers.reset();
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 270));
+}
+
 TEST(RecordService, TriesAgainWhenNoDiskWorks) {
     quenor::ClockShift clock;
     TestDisks disks({"a", "b"});

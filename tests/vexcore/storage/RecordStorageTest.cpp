@@ -243,6 +243,28 @@ TEST_F(RecordStorageTest, SurvivesThatWhatItPlaysIsDeleted) {
     EXPECT_GT(read(), 0);
 }
 
+TEST_F(RecordStorageTest, IsPlayedWhileItIsRecordedOverMidnight) {
+    const auto recorder = start(20);
+    recorder->camera.setTime(Noon + 43'170);
+    ASSERT_EQ(recorder->record(5), 0);
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open(recorder->disks, Gate, Noon, 0), 0);
+    std::string piece(TestRecorder::FileSize, '\0'), played;
+    const auto playOn = [&] {
+        int count = 0;
+        while ((count = playback.read(piece.data(), static_cast<int>(piece.size()))) > 0)
+            played.append(piece, 0, count);
+        return count;
+    };
+    for (int second = 0; second < 50; ++second) {
+        ASSERT_EQ(recorder->record(1), 0);
+        EXPECT_EQ(playOn(), -9) << second;
+    }
+    recorder->storage.close();
+    EXPECT_EQ(playOn(), 0);
+    EXPECT_EQ(played, recorder->recorded);
+}
+
 TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
     const auto recorder = start(20);
     recorder->camera.setTime(Noon + 43'190);

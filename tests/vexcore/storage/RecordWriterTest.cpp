@@ -1,6 +1,7 @@
 #include "vexcore/storage/RecordWriter.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
@@ -93,6 +94,29 @@ TEST_F(RecordWriterTest, GoesOnWhereAKilledRecorderStopped) {
     writer.close();
     EXPECT_EQ(lastEntry().items.size(), 10);
     EXPECT_EQ(lastEntry().items[5].time, 65);
+}
+
+TEST_F(RecordWriterTest, GoesOnWhenThereAreDescriptorsAgain) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 5), 0);
+    auto next = camera_.next();
+    next.stretch.isLocked = true;
+    rlimit limit;
+    ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &limit), 0);
+    const rlimit none{0, limit.rlim_max};
+    for (int i = 0; i < 2; ++i) {
+        setrlimit(RLIMIT_NOFILE, &none);
+        const int result = writer.write(next.bytes(), next.stretch);
+        setrlimit(RLIMIT_NOFILE, &limit);
+        ASSERT_EQ(result, RecordIndexOpenFailed);
+        next.stretch.isLocked = false;
+    }
+    ASSERT_EQ(writer.write(next.bytes(), next.stretch), 0);
+    ASSERT_EQ(record(writer, 5), 0);
+    writer.close();
+    EXPECT_EQ(lastEntry().items.size(), 11);
+    EXPECT_EQ(lastEntry().endTime(), Noon + 11);
 }
 
 TEST_F(RecordWriterTest, FindsRecordingsWithoutAnIndex) {
