@@ -62,9 +62,13 @@ constexpr Row rows[] = {
     {PTZOperation::rotatePerpendicularScan, {0x00, 0x07, 0x00, 0x5A}},
 };
 
+/// Cut to a byte, it would be another unit's address or another preset.
+bool fits(int value) { return value == std::uint8_t(value); }
+
 std::optional<Content> contentOf(int operation, std::initializer_list<int> values) {
     const auto row = std::ranges::find(rows, operation, &Row::operation);
     if (row == std::end(rows) || std::char_traits<char>::length(row->places) != values.size()) return {};
+    if (!std::ranges::all_of(values, fits)) return {};
     Content content = row->content;
     const char* place = row->places;
     for (const int value : values) content[std::size_t(*place++ - '0')] = std::uint8_t(value);
@@ -75,7 +79,7 @@ std::optional<Content> contentOf(int operation, std::initializer_list<int> value
 
 std::string writeD(int address, int operation, std::initializer_list<int> values) {
     const auto content = contentOf(operation, values);
-    if (!content) return {};
+    if (!content || !fits(address)) return {};
     std::string frame{'\xFF', char(address)};
     frame.append(content->begin(), content->end());
     return frame + char(std::accumulate(frame.begin() + 1, frame.end(), 0));
@@ -83,7 +87,7 @@ std::string writeD(int address, int operation, std::initializer_list<int> values
 
 std::string writeP(int address, int operation, std::initializer_list<int> values) {
     const auto content = contentOf(operation, values);
-    if (!content) return {};
+    if (!content || !fits(address - 1)) return {};
     auto [first, second, pan, tilt] = *content;
     const bool isMovement = (second & 1) == 0 && first < 8;  // others have the same numbers in both
     if (isMovement) {

@@ -24,4 +24,14 @@ TEST(PelcoFrame, IsReadAsWhatWasWritten) {
     EXPECT_EQ(written, 37);
 }
 
+TEST(PelcoFrame, SaysNothingRatherThanAnotherAddressOrNumber) {
+    for (const auto write : {PelcoFrame::writeD, PelcoFrame::writeP}) {
+        EXPECT_NE(write(1, PTZOperation::presetSet, {255}), "");
+        EXPECT_EQ(write(1, PTZOperation::presetSet, {256}), "");
+        EXPECT_EQ(write(1, PTZOperation::presetSet, {-1}), "");
+        EXPECT_EQ(write(257, PTZOperation::stop, {}), "");
+        EXPECT_EQ(write(-1, PTZOperation::stop, {}), "");
+    }
+}
+
 }  // namespace vexcore
