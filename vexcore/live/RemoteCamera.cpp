@@ -127,7 +127,9 @@ int RemoteCamera::State::read(AVFrameData& out, bool asTransportStream, bool cop
     if (!isPiece && !(hasWantedFormat(frame) && gate.lets(frame))) return nothingYet;
     if (asTransportStream && !isPiece) return noTransportStream;
     if (isPiece) frame.setFrameType(0);
-    return handOut(frame, out, copies);
+    const int result = handOut(frame, out, copies);
+    if (result != 0 && frame.isKeyFrame()) gate.close();
+    return result;
 }
 
 RemoteCamera::RemoteCamera() : state_(std::make_unique<State>()) {}

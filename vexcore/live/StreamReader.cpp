@@ -42,10 +42,17 @@ bool StreamReader::lets(AVData& frame) {
     return true;
 }
 
+/// A key frame for which there was no room is lost, and what builds on it too.
+int StreamReader::give(const AVData& frame, AVFrameData& out, const Way& way) {
+    const int result = handOut(frame, out, way.copies);
+    if (result != 0 && frame.isKeyFrame()) awaitsKeyFrame_ = true;
+    return result;
+}
+
 int StreamReader::readFrame(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
     AVData frame;
     if (const int result = next(stream, AVData::ElementaryStream, way, frame)) return result;
-    return lets(frame) ? handOut(frame, out, way.copies) : nothingYet;
+    return lets(frame) ? give(frame, out, way) : nothingYet;
 }
 
 int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
@@ -57,7 +64,7 @@ int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData
     }
     if (!lets(frame)) return nothingYet;
     const int result = tsPacker_.pack(frame);
-    return result == 0 ? handOut(frame, out, way.copies) : result;
+    return result == 0 ? give(frame, out, way) : result;
 }
 
 int StreamReader::readPS(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
@@ -66,7 +73,7 @@ int StreamReader::readPS(const std::shared_ptr<FrameSource>& stream, AVFrameData
     if (frame.getStreamFormat() == AVData::ProgramStream) return handOut(frame, out, way.copies);
     if (!lets(frame)) return nothingYet;
     const int result = packPS(frame);
-    return result == 0 ? handOut(frame, out, way.copies) : result;
+    return result == 0 ? give(frame, out, way) : result;
 }
 
 int StreamReader::packPS(AVData& frame) {

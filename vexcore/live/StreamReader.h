@@ -39,6 +39,7 @@ public:
 private:
     int next(const std::shared_ptr<FrameSource>& stream, int wantedFormat, const Way& way, AVData& frame);
     bool lets(AVData& frame);
+    int give(const AVData& frame, AVFrameData& out, const Way& way);
     int packPS(AVData& frame);
 
     std::atomic<bool> awaitsKeyFrame_;

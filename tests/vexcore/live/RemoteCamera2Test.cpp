@@ -15,6 +15,7 @@
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
 #include "vexcore/AVFrameData.h"
+#include "vexcore/RemoteCamera.h"
 
 namespace vexcore {
 namespace {
@@ -84,6 +85,25 @@ TEST_F(LiveCamera, ShowsEveryPictureHoweverItComes) {
     }
     EXPECT_EQ(awaitHeard("223", 3), 3);
     EXPECT_EQ(device_.heard("2"), device_.heard("3")) << "every login is given back";
+}
+
+TEST_F(LiveCamera, BeginsAnewWithAKeyFrameAfterOneThatFoundNoRoom) {
+    RemoteCamera first(device_.account(), 1);
+    const auto check = [](auto& camera) {
+        ASSERT_EQ(camera.open(), 0);
+        AVFrameData frame;
+        const auto read = [&] {
+            int result = readAgain;
+            while (result == readAgain) result = camera.read(frame);
+            return result;
+        };
+        EXPECT_EQ(read(), -2);
+        frame.alloc(1 << 20);
+        EXPECT_EQ(read(), 0);
+        EXPECT_TRUE(frame.isKeyFrame());
+    };
+    check(camera_);
+    check(first);
 }
 
 TEST_F(LiveCamera, FillsFilesThatPlayersOpen) {
