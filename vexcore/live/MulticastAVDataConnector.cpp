@@ -1,5 +1,6 @@
 #include "vexcore/live/MulticastAVDataConnector.h"
 
+#include "platform/Clock.h"
 #include "platform/Poll.h"
 #include "vexcore/AVData.h"
 #include "vexcore/live/StreamPackets.h"
@@ -11,7 +12,8 @@ namespace {
 constexpr int answerMs = 5000;
 constexpr std::uint32_t clockRate = 90000;
 constexpr std::int64_t keepAliveInterval = 30'000'000;  // microseconds
-constexpr std::size_t toldOfAnId = 10;                  // characters, in the head of a frame
+constexpr std::int64_t longestSilence = 50'000'000;
+constexpr std::size_t toldOfAnId = 10;  // characters, in the head of a frame
 
 }  // namespace
 
@@ -30,6 +32,7 @@ int MulticastAVDataConnector::join() {
     quenor::Endpoint group;
     constexpr int byGroup = -2, noChannel = -1;
     const int result = request({byGroup, noChannel}, group);
+    lastOurs_ = quenor::Clock::steady();
     return result == 0 ? group_.join(group, channel_.getLocalIp(), clockRate) : result;
 }
 
@@ -67,9 +70,14 @@ int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeout
         Bytes body;
         if (const int result = group_.receive(head, body, deadline.left())) return result;
         if (const int result = readStreamFrame(head, body, frame)) return result;
-        if (!isOurs(head, frame)) continue;
-        frame.setCameraNo(cameraId_);
-        return 0;
+        const std::int64_t now = quenor::Clock::steady();
+        if (isOurs(head, frame)) {
+            lastOurs_ = now;
+            frame.setCameraNo(cameraId_);
+            return 0;
+        }
+        constexpr int hasLeft = -212;  // which the session can't tell while others send to the group
+        if (now - lastOurs_ > longestSilence) return hasLeft;
     }
 }
 

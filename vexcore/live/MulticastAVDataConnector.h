@@ -32,6 +32,7 @@ private:
 
     const std::string deviceId_;
     RtpChannel group_;
+    std::int64_t lastOurs_ = 0;  // when a frame came; the reading thread's alone
 
     std::mutex keeping_;  // a turn to end the thread
     std::atomic<bool> isClosed_{false};

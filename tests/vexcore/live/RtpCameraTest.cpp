@@ -7,6 +7,7 @@
 #include <optional>
 #include <thread>
 
+#include "platform/Clock.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
@@ -282,6 +283,31 @@ TEST_P(CameraInAGroup, ShowsItsPicturesToAllWhoWatch) {
     for (auto& watcher : watchers) watcher.camera.close();
     EXPECT_EQ(device_->heard("2"), device_->heard("3"));
     EXPECT_EQ(device_->tell("look faults"), "{\"look\": []}");
+}
+
+TEST_P(CameraInAGroup, IsMissedWhileAnotherOneGoesOn) {
+    if (!device_) return;
+    device_->tell("media delay=100");
+    RemoteCamera2 lost(account(), 1, 1), other(otherAccount(), 1, 1);
+    for (RemoteCamera2* camera : {&lost, &other}) {
+        camera->setMulticastFlag(true);
+        ASSERT_EQ(camera->open(), 0);
+    }
+    device_->tell("begin");
+    AVFrameData frame;
+    int result = readAgain;
+    while (result == readAgain) result = lost.readEx(frame, false, true);
+    EXPECT_EQ(result, 0);
+
+    device_->tell("restart");
+    quenor::ClockShift clock;
+    for (int i = 0; i < 2; ++i) {
+        while ((result = lost.readEx(frame, false, true)) == 0) {
+        }
+        EXPECT_EQ(result, readAgain);
+        clock.advance(30'000'000);
+    }
+    EXPECT_EQ(lost.readEx(frame, false, true), -212);
 }
 
 TEST_P(CameraInAGroup, IsPushedToo) {
