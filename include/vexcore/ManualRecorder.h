@@ -32,7 +32,7 @@ public:
     void setRecordFileName(const char* name);
 
     /// Empties the file if there is one. -4 without a listener, -8 without a name, -11 while it records, -103 when the
-    /// file can't be opened.
+    /// file can't be opened or another recorder writes it.
     int startRecord();
     /// The listener may call it too.
     void stopRecord();

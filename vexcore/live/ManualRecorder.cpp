@@ -30,6 +30,17 @@ struct ManualRecorder::State {
     RemoteCamera3 camera;
     std::mutex mutex;  // for moments
     std::shared_ptr<Recording> recording;
+
+    void finish() {
+        std::shared_ptr<Recording> last;
+        {
+            const std::lock_guard guard(mutex);
+            last.swap(recording);
+        }
+        if (!last) return;
+        last->messages.setListener(nullptr);
+        last->file.closeFile();
+    }
 };
 
 ManualRecorder::ManualRecorder() : state_(std::make_unique<State>()) {}
@@ -55,6 +66,7 @@ int ManualRecorder::startRecord() {
     State& state = *state_;
     if (state.camera.isRunning()) return -11;  // before its file is emptied
     if (state.listener == nullptr) return -4;
+    state.finish();  // the last one may have ended by itself
     const auto recording = std::make_shared<Recording>();
     recording->messages.setListener(state.listener);
     recording->file.setMessageListener(&recording->messages);
@@ -81,14 +93,7 @@ int ManualRecorder::startRecord() {
 
 void ManualRecorder::stopRecord() {
     state_->camera.close();
-    std::shared_ptr<Recording> last;
-    {
-        const std::lock_guard guard(state_->mutex);
-        last.swap(state_->recording);
-    }
-    if (!last) return;
-    last->messages.setListener(nullptr);
-    last->file.closeFile();
+    state_->finish();
 }
 
 }  // namespace vexcore

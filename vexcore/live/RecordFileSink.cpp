@@ -1,5 +1,7 @@
 #include "vexcore/live/RecordFileSink.h"
 
+#include <cerrno>
+
 #include "vexcore/AVFrameData.h"
 
 namespace vexcore {
@@ -7,8 +9,14 @@ namespace vexcore {
 int RecordFileSink::openFile(const std::string& path) {
     if (path.empty()) return -8;
     length_ = 0;
+    constexpr int cannotOpen = -103;
     using quenor::File;
-    return file_.open(path, File::Write | File::Create | File::Empty) ? 0 : -103;
+    if (!file_.open(path, File::Write | File::Create)) return cannotOpen;
+    // Some shares know no locks, and are written all the same.
+    const bool isTaken = !file_.lock(File::Lock::Exclusive) && errno == EWOULDBLOCK;
+    if (!isTaken && File().open(path, File::Write | File::Empty)) return 0;
+    file_.close();
+    return cannotOpen;
 }
 
 int RecordFileSink::closeFile() { return file_.close() ? 0 : -8; }

@@ -15,7 +15,7 @@ public:
     void setDeviceId(const std::string& deviceId) { deviceId_ = deviceId; }
     void setCameraId(int cameraId) { cameraId_ = cameraId; }
 
-    /// Makes the file, or empties it. -8 without a name, -103 when it can't be opened.
+    /// Makes the file, or empties it. -8 without a name, -103 when it can't be opened or another sink writes it.
     int openFile(const std::string& path);
     /// -8 when the system couldn't close it.
     int closeFile();

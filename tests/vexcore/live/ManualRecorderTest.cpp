@@ -60,6 +60,10 @@ TEST_F(Recorder, RecordsPicturesAndSound) {
     ASSERT_EQ(recorder_->startRecord(), 0);
     EXPECT_EQ(listener_.await(1), (std::vector<int>{0}));
     EXPECT_EQ(recorder_->startRecord(), -11);
+    ManualRecorder other(device_.account(), 1, 1);
+    other.setMessageListener(&listener_);
+    other.setRecordFileName(file_.c_str());
+    EXPECT_EQ(other.startRecord(), -103) << "the file isn't free, and mustn't be emptied";
     EXPECT_TRUE(awaitWhole());
     recorder_->stopRecord();
     EXPECT_NE(readFile(file_).find("()*+,-./0123456789:;<=>?@ABCDEFG"), std::string::npos) << "a bit of the sound";
