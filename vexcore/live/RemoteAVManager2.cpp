@@ -41,13 +41,13 @@ int RemoteAVManager2::open() { return session_->start("RemoteAVSession2"); }
 void RemoteAVManager2::close() { session_->stop(); }
 
 int RemoteAVManager2::startAudio() {
+    const int result = session_->camera.startAudio();  // here, so that pictures go on while the device is asked
     session_->wantAudio(true);
-    const int result = session_->camera.startAudio();
     return result == notOpen ? 0 : result;
 }
 int RemoteAVManager2::stopAudio() {
-    session_->wantAudio(false);
     session_->camera.stopAudio();
+    session_->wantAudio(false);
     return 0;
 }
 

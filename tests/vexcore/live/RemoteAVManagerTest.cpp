@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <functional>
+#include <thread>
 #include <vector>
 
 #include "tests/vexcore/OlderDevice.h"
@@ -114,6 +116,22 @@ TEST_F(AVManagers, ConnectAgainAfterABreak) {
     manager_->open();
     EXPECT_TRUE(one_.awaitVideo() == whole_);
     EXPECT_EQ(listener_.await(3), (std::vector<int>{1, 9, 1}));
+}
+
+TEST_F(AVManagers, GoOnWhileTheDeviceIsAskedForSound) {
+    device_.tell("media delay=20");
+    device_.tell("321 silent times=1");
+    manager_->addConsumer(&one_);
+    manager_->open();
+    one_.awaitVideo(1);
+    std::atomic<bool> isOver{false};
+    std::thread asking([&] {
+        EXPECT_EQ(manager_->startAudio(), -213);
+        isOver = true;
+    });
+    one_.awaitVideo(30);
+    EXPECT_FALSE(isOver);
+    asking.join();
 }
 
 TEST_F(AVManagers, DontInsistWhenTheDeviceRefuses) {
