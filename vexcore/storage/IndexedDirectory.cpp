@@ -140,6 +140,12 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
     return taken ? 0 : RecordNoFreeFile;
 }
 
+std::int64_t IndexedDirectory::lastEnd(const RecordRequest& request) {
+    const RecordDay day{disk_->root(), sourceFolderName(request.source), dayName(request.time)};
+    const auto entries = DayIndex::of(disk_, day)->read();
+    return entries == nullptr || entries->empty() ? 0 : entries->back().endTime();
+}
+
 void IndexedDirectory::takeBack(const RecordPlace& place) {
     if (!place.entry) pool_.give(place.path());
 }

@@ -23,6 +23,7 @@ public:
     std::int64_t freeSpace() const override { return pool_.freeCount() * fileSize_; }
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
+    std::int64_t lastEnd(const RecordRequest& request) override;
     void takeBack(const RecordPlace& place) override;
     std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
     bool recycle(const OldRecord& record) override;

@@ -109,24 +109,33 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
         if (found == policies_.end()) return RecordNoPolicy;
         policy = *found;
         const std::size_t count = places_.size();
+        std::size_t first = lastUsed_;
         for (std::size_t i = 1; i <= count; ++i) {
             const auto& next = places_[(lastUsed_ + i) % count].directory;
             const DirectorySettings settings = next->settings();
             if (settings.group != policy.group) continue;
             hasGroup = true;
-            if ((settings.attribute == Backup) == isBackup) candidates.push_back(next);
+            if ((settings.attribute == Backup) != isBackup) continue;
+            // Cameras that begin at the same moment take turns, too.
+            if (candidates.empty()) first = (lastUsed_ + i) % count;
+            candidates.push_back(next);
         }
+        lastUsed_ = first;
     }
     if (!hasGroup) return RecordNoGroup;
     std::stable_partition(candidates.begin(), candidates.end(),
                           [](const auto& candidate) { return candidate->writeSpeed() < BusySpeed; });
     std::erase_if(candidates, [](const auto& candidate) { return !candidate->isUsable(); });
     if (candidates.empty()) return RecordNoUsableDirectory;
+    std::stable_partition(candidates.begin(), candidates.end(),
+                          [&](const auto& candidate) { return candidate == request.last; });
 
     int result = RecordNoRoom;
     Candidates full;
     for (const auto& candidate : candidates) {
-        if (candidate->hasRoom() || request.mayContinue) result = candidate->createFile(request, place);
+        RecordRequest wanted = request;
+        wanted.mayContinue = request.mayContinue && (request.last == nullptr || request.last == candidate);
+        if (candidate->hasRoom() || wanted.mayContinue) result = candidate->createFile(wanted, place);
         if (result == 0) {
             directory = candidate;
             break;
@@ -142,6 +151,19 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
         std::find_if(places_.begin(), places_.end(), [&](const Place& p) { return p.directory == directory; });
     lastUsed_ = used - places_.begin();
     return 0;
+}
+
+std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& request) const {
+    std::shared_ptr<RecordDirectory> last;
+    std::int64_t end = 0;
+    for (const auto& directory : directories()) {
+        if (!directory->settings().isEnabled) continue;
+        if (!directory->isUsable()) return nullptr;
+        const std::int64_t next = directory->lastEnd(request);
+        if (next > end) last = directory;
+        end = std::max(end, next);
+    }
+    return last;
 }
 
 /// Deletes the earliest recordings of the group, one after the other, until a file can be made.

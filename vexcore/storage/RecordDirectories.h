@@ -36,6 +36,10 @@ public:
     int createFile(const RecordRequest& request, bool isBackup, RecordPlace& place,
                    std::shared_ptr<RecordDirectory>& directory);
 
+    /// May take long: where the newest recording lies that the camera made that day. Null for none, also when a disk
+    /// can't tell now.
+    std::shared_ptr<RecordDirectory> lastOf(const RecordRequest& request) const;
+
     /// The time by which a picture is filed, in microseconds: its camera's, unless that is more than a day off. A
     /// recorder whose own clock lies before what it has recorded believes the camera. To be asked before the picture is
     /// packed, so that the recording holds the same time.

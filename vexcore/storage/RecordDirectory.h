@@ -49,6 +49,8 @@ public:
     virtual void onClockJump() {}
 };
 
+class RecordDirectory;
+
 /// What a new file is wanted for.
 struct RecordRequest {
     RecordSource source;
@@ -57,6 +59,8 @@ struct RecordRequest {
     int width = 0, height = 0, encoderType = 255;
     bool mayContinue = false;  // the last file may go on
     bool isCopy = false;       // of another recording; the day keeps an index of its own for copies
+    /// Where that last file lies. Null is anywhere.
+    std::shared_ptr<RecordDirectory> last = nullptr;
 };
 
 /// A recorded file that may have to make room.
@@ -94,6 +98,8 @@ public:
 
     /// May take long. 0 or a record code.
     virtual int createFile(const RecordRequest& request, RecordPlace& place) = 0;
+    /// May take long: when the camera's last recording of the day ended; 0 for none.
+    virtual std::int64_t lastEnd(const RecordRequest&) { return 0; }
     /// Takes a file back that nothing could be recorded into. Otherwise each attempt would cost another one, and in the
     /// end a recording.
     virtual void takeBack(const RecordPlace&) {}

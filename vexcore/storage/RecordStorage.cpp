@@ -1,6 +1,7 @@
 #include "vexcore/storage/RecordStorage.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/Clock.h"
 #include "vexcore/storage/RecordCodes.h"
@@ -25,10 +26,11 @@ std::int64_t streamSeconds(const IndexEntry& entry) {
 int RecordStorage::open(const RecordSource& source, bool isBackup) {
     const std::lock_guard guard(mutex_);
     if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
-    source_ = source;
+    const RecordSource last = std::exchange(source_, source);
     std::replace(source_.deviceIp.begin(), source_.deviceIp.end(), ':', '-');
     isBackup_ = isBackup;
-    isOpen_ = needsFile_ = mayContinue_ = true;
+    isOpen_ = needsFile_ = true;
+    mayContinue_ = last.deviceId.empty() || last == source_;  // its newest file lies under another address otherwise
     return 0;
 }
 
@@ -61,6 +63,9 @@ int RecordStorage::startFile(const RecordBlock& block) {
     needsFile_ = true;
     RecordRequest request{source_,     lastVideoSecond_, block.timeZone,    block.daylightSaving,
                           block.width, block.height,     block.encoderType, mayContinue_};
+    // Only the camera's newest file may go on. In an older one, this would be played before what came in between.
+    if (mayContinue_) request.last = directory_ != nullptr ? directory_ : directories_.lastOf(request);
+    request.mayContinue = request.last != nullptr;
     RecordPlace place;
     int result = directories_.createFile(request, isBackup_, place, directory_);
     if (result != 0) return result;

@@ -265,6 +265,22 @@ TEST_F(RecordStorageTest, IsPlayedWhileItIsRecordedOverMidnight) {
     EXPECT_EQ(played, recorder->recorded);
 }
 
+TEST_F(RecordStorageTest, KeepsTheOrderOfShortRecordingsOnTwoDisks) {
+    std::string recorded;
+    for (int start = 0; start < 3; ++start) {
+        const auto recorder = this->start(20);
+        recorder->camera.setTime(Noon + start * 100);
+        for (int i = 0; i < 5; ++i) {
+            ASSERT_EQ(recorder->record(4), 0);
+            recorder->storage.close();
+            ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+        }
+        recorder->storage.close();
+        recorded += recorder->recorded;
+        EXPECT_EQ(play(recorder->disks, Gate, Noon, 0), recorded);
+    }
+}
+
 TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
     const auto recorder = start(20);
     recorder->camera.setTime(Noon + 43'190);
