@@ -137,6 +137,7 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
         place.head.fileName = recordFileName(folder, request.time, number);
         return place.path();
     });
+    if (taken) newestDay_ = std::max<std::int64_t>(newestDay_, *parseDayName(place.day.day));
     return taken ? 0 : RecordNoFreeFile;
 }
 

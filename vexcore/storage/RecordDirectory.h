@@ -109,7 +109,7 @@ public:
     virtual std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) = 0;
     /// May take long: deletes it and keeps its room. False for one that is locked or in use.
     virtual bool recycle(const OldRecord& record) = 0;
-    /// When the newest recording was made that the disk held at the start, to the day; 0 for none.
+    /// When the newest recording was made that the disk holds, to the day; 0 for none.
     virtual std::int64_t newestDay() const { return 0; }
 
     /// May take long: deletes what these cameras recorded too long ago.

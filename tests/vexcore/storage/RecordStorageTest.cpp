@@ -411,7 +411,8 @@ TEST_F(RecordStorageTest, FilesByTheClockThatIsRight) {
     EXPECT_NEAR(recorder->directories.filingTime(0), now, 10'000'000);
     recorder->camera.setTime(now / 1'000'000);
     ASSERT_EQ(recorder->record(3), 0);
-    clock.setWall(0);  // a recorder that has lost its clock, started anew
+    clock.setWall(0);  // the recorder has lost its clock, and then is started anew
+    EXPECT_EQ(recorder->directories.filingTime(now), now);
     const auto again = start(5, {Gate}, {"a"});
     EXPECT_EQ(again->directories.filingTime(now), now);
 }
