@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -21,6 +23,14 @@ public:
         const std::string done = tell("look done"), name = "\"" + command + "\": ";
         const std::size_t at = done.find(name);
         return at == std::string::npos ? 0 : std::stoi(done.substr(at + name.size()));
+    }
+    /// Whether everybody who logged in has logged out, which may take a moment on a busy computer.
+    bool isLeftAlone() const {
+        for (int look = 0; look < 100; ++look) {
+            if (heard("2") == heard("3")) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        }
+        return false;
     }
 
 private:

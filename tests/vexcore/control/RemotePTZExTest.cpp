@@ -102,7 +102,7 @@ TEST_F(TurningCamera, IsToldEachOperation) {
     }
     camera_.close();
     EXPECT_EQ(told(expected.size() + 1), expected + ",{CameraId:1,ConsumerId:7}");
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
     EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
 }
 

@@ -63,7 +63,7 @@ TEST(RemoteRS485Ex, WritesAndReads) {
     }
     EXPECT_EQ(port.read(bytes, 100), 0);
     port.close();
-    EXPECT_EQ(device.heard("2"), device.heard("3"));
+    EXPECT_TRUE(device.isLeftAlone());
     EXPECT_EQ(device.tell("look faults"), "{\"look\": []}");
 }
 

@@ -48,7 +48,7 @@ TEST_F(RecordedFile, ComesWhole) {
     EXPECT_TRUE(readAll(&RemoteVideoFile::readEx) == recording_);
     EXPECT_EQ(file_.close(), 0);
     EXPECT_EQ(device_.heard("652"), 2);
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
     EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
 }
 
@@ -76,7 +76,7 @@ TEST_F(RecordedFile, TellsWhatFails) {
     EXPECT_EQ(file_.open(nullptr), -101);
     EXPECT_EQ(file_.open(std::string(600, 'n').c_str()), -10);
     EXPECT_EQ(file_.open("day.ts"), -16);
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
     ASSERT_EQ(file_.open("night.ts"), 0);
     EXPECT_EQ(file_.read(nullptr, 10), -8);
     EXPECT_EQ(file_.readEx(nullptr, 10), -8);

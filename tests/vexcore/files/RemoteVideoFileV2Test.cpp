@@ -90,7 +90,7 @@ TEST_F(PlayedRecording, GoesForwardsAndBackwards) {
     };
     EXPECT_EQ(readAll(previousKey), reversed(keys).substr(1));
     EXPECT_EQ(file_.close(), 0);
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
     EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
 }
 

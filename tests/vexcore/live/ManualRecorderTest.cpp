@@ -67,7 +67,7 @@ TEST_F(Recorder, RecordsPicturesAndSound) {
     EXPECT_TRUE(awaitWhole());
     recorder_->stopRecord();
     EXPECT_NE(readFile(file_).find("()*+,-./0123456789:;<=>?@ABCDEFG"), std::string::npos) << "a bit of the sound";
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
 }
 
 TEST_F(Recorder, RecordsACameraWithoutSoundToo) {

@@ -69,7 +69,7 @@ TEST_F(AVManagers, GiveEveryConsumerEveryPicture) {
     EXPECT_EQ(manager_->removeConsumer(2), nullptr);
     manager_->close();
     EXPECT_EQ(listener_.await(1), std::vector<int>{1});
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
 }
 
 TEST_F(AVManagers, LetConsumersComeAndGoWithinTheirCalls) {

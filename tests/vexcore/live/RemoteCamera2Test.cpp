@@ -231,7 +231,7 @@ TEST_F(LiveCamera, SixtyFourAtOnceLoseNothing) {
     }
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(complete, 64);
-    EXPECT_EQ(device.heard("2"), device.heard("3"));
+    EXPECT_TRUE(device.isLeftAlone());
 }
 
 TEST_F(LiveCamera, GivesEverythingBackWhenItCannotOpen) {

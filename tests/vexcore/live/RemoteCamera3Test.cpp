@@ -83,7 +83,7 @@ TEST_F(PushedCamera, PushesEveryPictureAndConnectsAgain) {
     camera_->close();
     EXPECT_TRUE(watcher_.video() == whole_);
     EXPECT_EQ(watcher_.codes(), (std::vector<int>{0, -212, 0}));
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
 }
 
 TEST_F(PushedCamera, EndsWithoutAutoConnect) {

@@ -42,7 +42,7 @@ TEST_F(FirstCamera, ShowsEveryPicture) {
     EXPECT_EQ(frame_.getImageFormatId(), 8) << "the device says which";
     camera_.close();
     EXPECT_EQ(camera_.read(frame_), -503);
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
     EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
 }
 

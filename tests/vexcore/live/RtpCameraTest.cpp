@@ -87,7 +87,7 @@ TEST_P(CameraByRtp, ShowsEveryPicture) {
     EXPECT_TRUE(join(readAll(camera)) == readFile(theClip().path()));
     camera.close();
     EXPECT_EQ(device.tell("look faults"), "{\"look\": []}");
-    EXPECT_EQ(device.heard("2"), device.heard("3"));
+    EXPECT_TRUE(device.isLeftAlone());
     EXPECT_EQ(device.heard("203"), 1);
     EXPECT_NE(device.tell("look ports").find("\"goodbye\": true"), std::string::npos);
 }

@@ -58,7 +58,7 @@ protected:
     /// A device of which nothing is left when the test has closed everything.
     void expectOrder() const {
         EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
-        EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+        EXPECT_TRUE(device_.isLeftAlone());
     }
 
     const DeviceCertificate certificate_;
@@ -174,7 +174,7 @@ TEST_F(SoundInUse, EndsWhenItIsClosed) {
     expectEnd(second, [&] { return second.read(heard); });
     RemoteAudioPlayer2 secondPlayer(device_.account(), EncoderType::G7231);
     expectEnd(secondPlayer, [&] { return secondPlayer.write(said); });
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
 }
 
 /// An open that waits for the device ends when somebody closes the object.
@@ -208,7 +208,7 @@ TEST_F(SoundInUse, CountsOnlyTheDevicesAnswerOverRtp) {
     EXPECT_EQ(microphone.open(), -404);
     EXPECT_EQ(device_.heard("304"), 3);
     EXPECT_EQ(device_.heard("306"), 3) << "what was granted is given back";
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
 }
 
 TEST_F(SoundInUse, LeavesNothingBehindWhenTheDeviceRefuses) {
@@ -217,7 +217,7 @@ TEST_F(SoundInUse, LeavesNothingBehindWhenTheDeviceRefuses) {
     EXPECT_EQ(RemoteAudioPlayer(device_.account()).open(), -9);
     EXPECT_EQ(RemoteMicrophone2(device_.account(), 1, EncoderType::G711A).open(), -9);
     EXPECT_EQ(RemoteAudioPlayer2(device_.account(), EncoderType::G711A).open(), -9);
-    EXPECT_EQ(device_.heard("2"), device_.heard("3"));
+    EXPECT_TRUE(device_.isLeftAlone());
 }
 
 TEST(RemoteDecoder, ShowsFramesFromAKeyFrameOn) {
