@@ -5,11 +5,27 @@
 
 namespace vexcore {
 
-/// An application derives from this to hear the alarms that the recorder itself raises. Their major type is 4 for a
-/// disk, which the description names: minor type 1 it works, 2 and 3 it has failed or is much too slow, 6 it is full, 7
-/// the computer's clock has jumped ahead, so that for a day nothing is deleted for its age. It is 5 for a camera, named
-/// by device and source id: minor type 1 pictures are lost as its disks are too slow, 9 writing keeps failing, 11 its
-/// recording has ended; 5 all cameras together send more bytes a second than allowed.
+/// The alarms that the recorder itself raises, by their major type and, in the two lists below it, by their minor type.
+struct RecorderAlarm {
+    enum MajorType { OfDisk = 4, OfCamera = 5 };
+    /// The description names the disk.
+    enum DiskAlarm {
+        DiskWorks = 1,
+        DiskFailed = 2,  ///< or is much too slow
+        ServerFailed = 3,
+        DiskFull = 6,
+        ClockJumped = 7,  ///< the computer's own, ahead: for a day nothing is deleted for its age
+    };
+    /// Device and source id name the camera.
+    enum CameraAlarm {
+        PicturesLost = 1,  ///< its disks are too slow
+        TooFast = 5,       ///< all cameras together send more bytes a second than allowed
+        WritingFails = 9,
+        RecordingEnded = 11,
+    };
+};
+
+/// An application derives from this to hear them.
 class VEXCORE_API IAlarmListenerEx {
 public:
     virtual ~IAlarmListenerEx() = default;

@@ -18,7 +18,6 @@ namespace {
 
 using quenor::Endpoint;
 
-constexpr int whoIsThere = 21;
 constexpr std::uint16_t usualPort = 30001;
 constexpr int secondsBetweenQuestions = 10;
 constexpr int secondsOfTrust = 15;  // that a device goes on announcing itself; it counts as gone after twice as many
@@ -131,7 +130,7 @@ void OnlineService::onSecond(quenor::GroupSockets& sockets) {
         }
     }
     for (const Endpoint& address : asked) {
-        sockets.sendTo(CommandDatagram::write(buildCommand(whoIsThere, {})), address);
+        sockets.sendTo(CommandDatagram::write(buildCommand(WhoIsThere, {})), address);
         sockets.sendTo(CommandDatagram::write(writeSummaryQuestion()), address);
     }
 }

@@ -15,7 +15,6 @@ namespace {
 using quenor::GroupSockets;
 using quenor::IPVersion;
 
-constexpr int whoIsThere = 21;
 constexpr std::int64_t second = 1'000'000;
 constexpr int secondsBetweenSearches = 10;
 constexpr int noAdapterYet = -214, noDescriptor = -202;
@@ -113,7 +112,7 @@ void DeviceGroups::search() {
     if (const auto adapters = quenor::listAdapters(); !adapters.empty()) sockets_.useAdapters(adapters);
     const auto members = getMembers();
     const bool isWanted = std::ranges::any_of(members, [](const auto& member) { return member->isSearching(); });
-    if (isWanted) sockets_.send(CommandDatagram::write(buildCommand(whoIsThere, {})));
+    if (isWanted) sockets_.send(CommandDatagram::write(buildCommand(WhoIsThere, {})));
 }
 
 void DeviceGroups::hear(const GroupSockets::Datagram& datagram) {

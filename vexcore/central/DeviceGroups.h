@@ -12,6 +12,8 @@
 
 namespace vexcore {
 
+constexpr int WhoIsThere = 21;  // the command that everybody answers
+
 /// A command that came from somewhere: to the groups, or straight to this computer.
 struct HeardCommand {
     std::string command;  ///< from its 76 bytes on; its length is right

@@ -10,7 +10,6 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t ShortestBackup = 120'000'000;
-constexpr int DiskAlarms = 4, RecordAlarms = 5;
 constexpr int BackupAttribute = 4;
 
 /// "group:attribute".
@@ -39,8 +38,8 @@ BackupServiceListener::BackupServiceListener(RecordDirectories& directories, Bac
 }
 
 int BackupServiceListener::onAlarm(const AlarmInfoEx& alarm) {
-    if (alarm.getMajorType() == DiskAlarms) onDiskAlarm(alarm);
-    if (alarm.getMajorType() == RecordAlarms) onQueueAlarm(alarm);
+    if (alarm.getMajorType() == RecorderAlarm::OfDisk) onDiskAlarm(alarm);
+    if (alarm.getMajorType() == RecorderAlarm::OfCamera) onQueueAlarm(alarm);
     return 0;
 }
 

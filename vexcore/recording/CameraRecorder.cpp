@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/Clock.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/recording/RecordErrorText.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordFaces.h"
@@ -15,7 +16,6 @@ constexpr std::int64_t Second = 1'000'000;
 constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
 constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
 constexpr std::int64_t LongestPause = 60 * Second;
-constexpr int AlarmFailing = 9, AlarmStopped = 11;
 constexpr int HasData = 0xFFFFFD;  // in the log, after a pause
 
 quenor::ModuleLog openLog(const char* name, const RecordInfo& source) {
@@ -122,7 +122,7 @@ void CameraRecorder::fail(int result) {
     const std::int64_t now = quenor::Clock::steady();
     nextTry_ = now + RetryInterval;
     if (result == RecordIoError) closeFile();
-    if (failingSince_ != 0) raiseAlarm(AlarmFailing);
+    if (failingSince_ != 0) raiseAlarm(RecorderAlarm::WritingFails);
     if (failingSince_ == 0) failingSince_ = now;
     state_ = Failing;
     logOnce(result, std::string("write record date failed for ") + recordErrorText(result));
@@ -134,7 +134,7 @@ void CameraRecorder::changeRecording(int next) {
         closeFile();
         nextTry_ = failingSince_ = 0;
         log_.logResult(0, "stop record succeed");
-        raiseAlarm(AlarmStopped);
+        raiseAlarm(RecorderAlarm::RecordingEnded);
         notices_.postState(source(), Idle);
     }
     lastLogged_ = Nothing;
@@ -162,7 +162,7 @@ void CameraRecorder::raiseAlarm(int type) {
     if (std::exchange(lastAlarm_, type) == type) return;
     const RecordInfo source = this->source();
     AlarmInfoEx alarm;
-    alarm.setMajorType(5);
+    alarm.setMajorType(RecorderAlarm::OfCamera);
     alarm.setMinorType(type);
     alarm.setAlarmTime(static_cast<std::uint32_t>(quenor::Clock::localWall() / Second));
     alarm.setDeviceId(source.getDeviceId());

@@ -8,11 +8,8 @@ namespace {
 
 constexpr std::int64_t Second = 1'000'000;
 constexpr std::size_t MostNotices = 10'000;  // a listener that never returns costs some megabytes, not all memory
-constexpr int ClockJumped = 7, TooFast = 5;
 
-enum MajorType { OfDisk = 4, OfRecorder = 5 };
-
-AlarmInfoEx alarmNow(MajorType type, int code) {
+AlarmInfoEx alarmNow(RecorderAlarm::MajorType type, int code) {
     AlarmInfoEx alarm;
     alarm.setMajorType(type);
     alarm.setMinorType(code);
@@ -66,17 +63,17 @@ void RecordListeners::postState(const RecordInfo& source, int state) {
 }
 
 void RecordListeners::onDiskAlarm(const DiskAlarm& disk) {
-    AlarmInfoEx alarm = alarmNow(OfDisk, disk.code);
+    AlarmInfoEx alarm = alarmNow(RecorderAlarm::OfDisk, disk.code);
     alarm.setDescription(disk.diskName.c_str());
     alarm.setSourceId((std::to_string(disk.group) + ":" + std::to_string(disk.attribute)).c_str());
     alarm.setSourceName(disk.sourceName.c_str());
     postAlarm(alarm);
 }
 
-void RecordListeners::onClockJump() { postAlarm(alarmNow(OfDisk, ClockJumped)); }
+void RecordListeners::onClockJump() { postAlarm(alarmNow(RecorderAlarm::OfDisk, RecorderAlarm::ClockJumped)); }
 
 void RecordListeners::onSpeed(std::int64_t bytes) {
-    AlarmInfoEx alarm = alarmNow(OfRecorder, TooFast);
+    AlarmInfoEx alarm = alarmNow(RecorderAlarm::OfCamera, RecorderAlarm::TooFast);
     alarm.setDescription(std::to_string(bytes).c_str());
     postAlarm(alarm);
 }

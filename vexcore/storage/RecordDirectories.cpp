@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
@@ -188,7 +189,8 @@ int RecordDirectories::makeRoom(const RecordRequest& request, const Candidates& 
         if (result == 0 || holder->hasRoom()) return result;
     }
     const DirectorySettings settings = candidates.front()->settings();
-    const StorageListener::DiskAlarm full{6, settings.diskName, "disk", group, settings.attribute};
+    const StorageListener::DiskAlarm full{RecorderAlarm::DiskFull, settings.diskName, "disk", group,
+                                          settings.attribute};
     listener_.call([&](StorageListener& listener) { listener.onDiskAlarm(full); });
     return RecordNoRoom;
 }

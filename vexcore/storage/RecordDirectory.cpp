@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/Clock.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/storage/IndexedDirectory.h"
 #include "vexcore/storage/PlainDirectory.h"
@@ -44,11 +45,11 @@ void RecordDirectory::turn(StorageListener* listener) {
 /// The alarm that fits.
 int RecordDirectory::judge(bool isReady) {
     const DirectorySettings settings = this->settings();
-    if (!isReady) return settings.kind == DiskKind::Ftp ? 3 : 2;
-    if (isSlow_) return 2;
+    if (!isReady) return settings.kind == DiskKind::Ftp ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
+    if (isSlow_) return RecorderAlarm::DiskFailed;
     const int threshold = settings.alarmThreshold >= 100 ? 95 : settings.alarmThreshold;
     const bool isFull = threshold > 0 && freeSpace() < totalSpace() / 100 * (100 - threshold);
-    return isFull ? 6 : 1;
+    return isFull ? RecorderAlarm::DiskFull : RecorderAlarm::DiskWorks;
 }
 
 void RecordDirectory::closeLater(std::unique_ptr<RecordWriter> writer) {

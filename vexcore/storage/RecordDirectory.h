@@ -38,7 +38,7 @@ class StorageListener {
 public:
     virtual ~StorageListener() = default;
     struct DiskAlarm {
-        int code = 0;  // 1 works, 2 has failed or is much too slow, 3 a server has failed, 6 too full
+        int code = 0;  // as RecorderAlarm in IAlarmListenerEx.h names them
         std::string diskName;
         std::string sourceName;  // "SDCard", "NasDisk", "FtpDisk" or empty
         int group = 0;

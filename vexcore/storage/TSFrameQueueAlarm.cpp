@@ -16,7 +16,8 @@ bool TSFrameQueueAlarm::check(const AVDescription& frame, int result) {
 void TSFrameQueueAlarm::raise() const {
     if (listener_ == nullptr) return;
     AlarmInfoEx alarm;
-    alarm.setMajorType(5);
+    alarm.setMajorType(RecorderAlarm::OfCamera);
+    alarm.setMinorType(RecorderAlarm::PicturesLost);
     alarm.setDeviceId(source_.getDeviceId());
     alarm.setDeviceIP(source_.getDeviceIP());
     alarm.setSourceId(std::to_string(source_.getCameraId()).c_str());
