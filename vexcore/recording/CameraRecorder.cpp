@@ -27,14 +27,35 @@ quenor::ModuleLog openLog(const char* name, const RecordInfo& source) {
 }  // namespace
 
 CameraRecorder::CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
-                               std::size_t memory)
-    : queue(memory),
+                               std::shared_ptr<TSFrameQueue> queue, int number)
+    : queue_(std::move(queue)),
+      number_(number),
+      directories_(directories),
       source_(source),
-      storage_(directories, queue),
+      storage_(directories, *this),
       notices_(notices),
       log_(openLog("RecordService", source)),
       queueLog_(openLog("FrameQueueCache", source)),
       frameLog_(openLog("FrameQueueError", source)) {}
+
+bool CameraRecorder::isHanging() const {
+    const std::int64_t since = waitsSince_;
+    return since != 0 && quenor::Clock::steady() - since > RecordDirectory::LongestWait;
+}
+
+std::shared_ptr<CameraRecorder> CameraRecorder::goOnElsewhere() {
+    if (!isHanging()) return nullptr;
+    directories_.tellHanging();
+    const RecordInfo source = this->source();
+    if (!directories_.hasDiskFor(sourceOf(source))) return nullptr;
+    const std::shared_ptr<CameraRecorder> next(new CameraRecorder(source, directories_, notices_, queue_, number_ + 1));
+    if (!queue_->handOver(
+            next->number_, [this] { return isHanging(); }, left_))
+        return nullptr;
+    next->state_ = Failing;
+    notices_.postState(source, Failing);
+    return next;
+}
 
 void CameraRecorder::setAddress(const std::string& ip) {
     const std::lock_guard guard(mutex_);
@@ -48,24 +69,26 @@ void CameraRecorder::reopen() {
 }
 
 void CameraRecorder::close() {
-    queue.stop();
+    queue_->stop();
     isClosed_ = true;
     wake();
 }
 
 std::int64_t CameraRecorder::work(bool isLast) {
     turn_ = {};
-    for (const std::string& note : queue.takeNotes()) frameLog_.log(note);
+    for (const std::string& note : queue_->takeNotes()) frameLog_.log(note);
     while (true) {
         if (mustReopen_.exchange(false)) closeFile();
         const bool isClosed = isClosed_;  // asked first: what came before it was closed is in the queue
-        const TSFrameQueue::Next next = queue.next();
+        const TSFrameQueue::Next next = queue_->next(number_);
+        if (next.isOver) return Done;
         if (next.recording != recording_) changeRecording(next.recording);
         if (recording_ == 0) return isClosed ? Done : NotBeforeWoken;
         if (next.group == nullptr) return waitForFrames(next);
         if (quenor::Clock::steady() < nextTry_ && !isLast) return nextTry_;
 
         const int result = store(*next.group);
+        if (queue_->isOver(number_)) return Done;
         if (result == 0) succeed();
         if (result != 0 && result != RecordFrameDropped) {
             fail(result);
@@ -73,7 +96,7 @@ std::int64_t CameraRecorder::work(bool isLast) {
             if (!isHopeless) return nextTry_;
         }
         if (next.group->block.isVideo) lacksPictures_ = result != 0;
-        queue.pop();
+        queue_->pop(number_);
         logQueue();
         if (turn_.duration > LongestTurn && !isLast) return 0;
     }
@@ -103,7 +126,9 @@ int CameraRecorder::store(FrameGroup& group) {
     group.block.continues = !group.block.isKey && !lacksPictures_;
     lastData_ = quenor::Clock::steady();
     storage_.setLocked(group.isLocked);
+    waitsSince_ = lastData_;
     const int result = storage_.write(group.block);
+    waitsSince_ = 0;
     turn_.lastWrite = quenor::Clock::steady() - lastData_;
     turn_.duration += turn_.lastWrite;
     ++turn_.writes;
@@ -142,13 +167,15 @@ void CameraRecorder::changeRecording(int next) {
 }
 
 void CameraRecorder::closeFile() {
+    waitsSince_ = quenor::Clock::steady();
     storage_.close();
+    waitsSince_ = 0;
     isOpen_ = false;
 }
 
 RecordServiceStatus CameraRecorder::status() const {
     const RecordInfo source = this->source();
-    const int state = queue.fill() > 0 ? state_.load() : RecordServiceStatus::NoData;
+    const int state = queue_->fill() > 0 ? state_.load() : RecordServiceStatus::NoData;
     return {source.getDeviceId(), source.getCameraId(), state, writes_};
 }
 
@@ -184,7 +211,7 @@ void CameraRecorder::logQueue() {
         queueLog_.log("ReachTimeLimit(" + milliseconds(LongestTurn) + " ms), ContinusWriteWastTime(" +
                       milliseconds(turn_.duration) + " ms), " + writes);
     }
-    const double fill = queue.fill();
+    const double fill = queue_->fill();
     const bool isFull = fill >= 0.9;
     if (std::exchange(wasFull_, isFull) == isFull) return;
     queueLog_.log("CacheUsePercent(" + std::to_string(fill) + "), WriteState(" + std::to_string(state_) + "), " +

@@ -15,12 +15,16 @@ namespace vexcore {
 
 /// Stores what a camera's queue has for it. A write that fails is tried again after a second, as long as the recording
 /// lasts and ten seconds more.
-class CameraRecorder : public RecordJob {
+class CameraRecorder : public RecordJob, private HeldFrames {
 public:
-    CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
-                   std::size_t memory);
+    CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices, std::size_t memory)
+        : CameraRecorder(source, directories, notices, std::make_shared<TSFrameQueue>(memory), 0) {}
 
-    TSFrameQueue queue;
+    TSFrameQueue& queue() const { return *queue_; }
+
+    /// When the disk hangs and there is another one: a recorder that goes on there with the same queue. This one then
+    /// only ends what it was writing. Otherwise null.
+    std::shared_ptr<CameraRecorder> goOnElsewhere();
 
     /// The device has another address: recordings are filed under it from the next group on.
     void setAddress(const std::string& ip);
@@ -31,11 +35,16 @@ public:
 
     /// How the last write went, as applications know it.
     enum State { Writing = 0, Idle = -2, Failing = -8, Beginning = -10 };
-    int state() const { return state_; }
+    int state() const { return isHanging() ? Failing : state_.load(); }
     void begin() { state_ = Beginning; }
     RecordServiceStatus status() const;
 
 private:
+    CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
+                   std::shared_ptr<TSFrameQueue> queue, int number);
+
+    bool isHanging() const;
+    bool continueAt(std::int64_t time) override { return queue_->continueAt(time, number_); }
     std::int64_t work(bool isLast) override;
     std::int64_t waitForFrames(const TSFrameQueue::Next& next);
     int store(FrameGroup& group);
@@ -48,6 +57,12 @@ private:
     void raiseAlarm(int type);
     void logOnce(int result, const std::string& text);
     void logQueue();
+
+    const std::shared_ptr<TSFrameQueue> queue_;
+    const int number_;  // of those that have stored this queue
+    RecordDirectories& directories_;
+    std::atomic<std::int64_t> waitsSince_{0};  // for the disk, on the steady clock; 0 when it doesn't
+    std::unique_ptr<FrameGroup> left_;         // what it was writing when another one went on
 
     mutable std::mutex mutex_;
     RecordInfo source_;

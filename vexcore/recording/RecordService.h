@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -53,12 +54,15 @@ public:
     RecordServiceStatus getStatus() const;
 
 private:
+    std::shared_ptr<CameraRecorder> recorder() const;
     int onAlarm(const AlarmInfoEx& alarm) override;
 
     RecordNotices& notices_;
     FilingClock clock_;
     TSFrameQueueAlarm overflow_;
-    const std::shared_ptr<CameraRecorder> recorder_;
+    RecordWriters& writers_;
+    mutable std::mutex mutex_;  // for a moment
+    std::shared_ptr<CameraRecorder> recorder_;
     std::atomic<bool> hasReason_{false};
 };
 

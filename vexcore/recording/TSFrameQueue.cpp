@@ -116,7 +116,7 @@ void TSFrameQueue::beginGroup(const AVData& frame, std::size_t size) {
     if (group == nullptr || group->capacity < size) {
         group = std::make_unique<FrameGroup>();
         group->capacity = std::max(size, GroupSize);
-        group->memory = std::make_unique_for_overwrite<std::uint8_t[]>(group->capacity);
+        group->memory = std::make_shared_for_overwrite<std::uint8_t[]>(group->capacity);
     }
     RecordBlock& block = group->block;
     block.time = groupBegin_ = pictureTime_;
@@ -180,11 +180,13 @@ void TSFrameQueue::stop() {
     hasNews_ = true;
 }
 
-TSFrameQueue::Next TSFrameQueue::next() {
+TSFrameQueue::Next TSFrameQueue::next(int storer) {
     Next next;
     std::int64_t shift = 0;
     {
         const std::lock_guard guard(mutex_);
+        next.isOver = storer != storer_;
+        if (next.isOver) return next;
         next.recording = recording_;
         if (waiting_.empty() && recording_ != 0 && growing_ != nullptr) {
             next.due = growing_->arrival + Patience;
@@ -200,9 +202,14 @@ TSFrameQueue::Next TSFrameQueue::next() {
     return next;
 }
 
-void TSFrameQueue::pop() {
+bool TSFrameQueue::isOver(int storer) const {
     const std::lock_guard guard(mutex_);
-    if (waiting_.empty()) return;
+    return storer != storer_;
+}
+
+void TSFrameQueue::pop(int storer) {
+    const std::lock_guard guard(mutex_);
+    if (waiting_.empty() || storer != storer_) return;
     auto group = std::move(waiting_.front());
     waiting_.pop_front();
     fileTime_ = group->streamEnd + group->shift + Picture;
@@ -210,19 +217,29 @@ void TSFrameQueue::pop() {
 }
 
 /// The other groups follow when their turn comes.
-bool TSFrameQueue::continueAt(std::int64_t time) {
-    FrameGroup* group = nullptr;
-    std::int64_t shift = 0;
-    {
-        const std::lock_guard guard(mutex_);
-        if (waiting_.empty()) return false;
-        group = waiting_.front().get();
-        // How long a file is, its index tells in rounded numbers, and its time must not go back.
-        const bool isLast = std::abs(fileTime_ - time) < Rounded;
-        const std::int64_t begin = time == 0 ? 0 : isLast ? fileTime_ : time + Rounded;
-        shift = shift_ = begin - group->streamTime;
-    }
-    return stamp(*group, shift);
+bool TSFrameQueue::continueAt(std::int64_t time, int storer) {
+    const std::lock_guard guard(mutex_);
+    if (waiting_.empty() || storer != storer_) return false;
+    FrameGroup& group = *waiting_.front();
+    // How long a file is, its index tells in rounded numbers, and its time must not go back.
+    const bool isLast = std::abs(fileTime_ - time) < Rounded;
+    const std::int64_t begin = time == 0 ? 0 : isLast ? fileTime_ : time + Rounded;
+    shift_ = begin - group.streamTime;
+    return stamp(group, shift_);
+}
+
+bool TSFrameQueue::handOver(int storer, const std::function<bool()>& isHanging, std::unique_ptr<FrameGroup>& left) {
+    const std::lock_guard guard(mutex_);
+    if (!isHanging()) return false;  // it goes on, and needs this lock before it touches another group
+    storer_ = storer;
+    if (waiting_.empty()) return true;
+    FrameGroup& held = *waiting_.front();
+    auto copy = std::make_unique<FrameGroup>(held);
+    copy->memory = std::make_shared_for_overwrite<std::uint8_t[]>(held.capacity);
+    std::copy_n(held.memory.get(), held.size, copy->memory.get());
+    copy->block.packets = {copy->memory.get(), copy->size};
+    left = std::exchange(waiting_.front(), std::move(copy));
+    return true;
 }
 
 /// What is held for a recording to come may take what it needs, within reason; so may what the disk takes in time.

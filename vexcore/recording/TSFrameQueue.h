@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -23,7 +24,7 @@ struct FrameGroup {
     int recording = 0;  // the one that it belongs to
     bool isLocked = false;
 
-    std::unique_ptr<std::uint8_t[]> memory;
+    std::shared_ptr<std::uint8_t[]> memory;
     std::size_t capacity = 0, size = 0;
     std::int64_t arrival = 0;     // of its first frame, on the steady clock
     std::int64_t lastTime = 0;    // of its last picture
@@ -37,7 +38,7 @@ struct FrameGroup {
 /// What one camera sent last, in groups that begin with a key picture where that is possible. One thread fills the
 /// queue and another one stores what belongs to a recording. What doesn't yet is held: the seconds before the next
 /// recording, and always all that the newest picture builds on.
-class TSFrameQueue : public HeldFrames {
+class TSFrameQueue {
 public:
     /// So many bytes may wait in any case. Of a camera that sends more, five seconds may wait for the disk besides
     /// those before a recording.
@@ -58,12 +59,17 @@ public:
         FrameGroup* group = nullptr;  // nothing changes it before it is popped
         int recording = 0;            // the group's, or without one that which is under way; 0 for none
         bool hasEnded = false;        // nothing more will come for it
+        bool isOver = false;          // somebody else stores now
         std::int64_t due = 0;         // when there is a group at the latest, on the steady clock; 0: nobody knows
     };
-    /// The oldest group that is to be stored. For the one thread that stores, as the following.
-    Next next();
-    void pop();
-    bool continueAt(std::int64_t time) override;
+    /// The oldest group that is to be stored. For the one thread that stores, as the following, each time with the
+    /// number that it was given; the first one's is 0.
+    Next next(int storer = 0);
+    void pop(int storer = 0);
+    bool isOver(int storer) const;
+    bool continueAt(std::int64_t time, int storer = 0);
+    /// Another thread stores from now on, if the present one still hangs. The group that this one holds is left to it.
+    bool handOver(int storer, const std::function<bool()>& isHanging, std::unique_ptr<FrameGroup>& left);
 
     /// Whether that thread has something to do that it hasn't been told of.
     bool takeNews();
@@ -100,6 +106,7 @@ private:
     std::unique_ptr<FrameGroup> spare_;
     std::size_t size_ = 0;  // of all that wait, are held or grow
 
+    int storer_ = 0;
     int recording_ = 0, lastRecording_ = 0;
     AlarmMarks alarms_;
     bool isLocked_ = false;

@@ -128,6 +128,8 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
                           [](const auto& candidate) { return candidate->writeSpeed() < BusySpeed; });
     std::erase_if(candidates, [](const auto& candidate) { return !candidate->isUsable(); });
     if (candidates.empty()) return RecordNoUsableDirectory;
+    const auto isHanging = [](const auto& candidate) { return candidate->isHanging(); };
+    if (!std::all_of(candidates.begin(), candidates.end(), isHanging)) std::erase_if(candidates, isHanging);
     std::stable_partition(candidates.begin(), candidates.end(),
                           [&](const auto& candidate) { return candidate == request.last; });
 
@@ -136,6 +138,7 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     for (const auto& candidate : candidates) {
         RecordRequest wanted = request;
         wanted.mayContinue = request.mayContinue && (request.last == nullptr || request.last == candidate);
+        const RecordDirectory::Waiting waiting(*candidate);
         if (candidate->hasRoom() || wanted.mayContinue) result = candidate->createFile(wanted, place);
         if (result == 0) {
             directory = candidate;
@@ -159,7 +162,8 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
     std::int64_t end = 0;
     for (const auto& directory : directories()) {
         if (!directory->settings().isEnabled) continue;
-        if (!directory->isUsable()) return nullptr;
+        if (!directory->isUsable() || directory->isHanging()) return nullptr;
+        const RecordDirectory::Waiting waiting(*directory);
         const std::int64_t next = directory->lastEnd(request);
         if (next > end) last = directory;
         end = std::max(end, next);
@@ -177,12 +181,14 @@ int RecordDirectories::makeRoom(const RecordRequest& request, const Candidates& 
         std::optional<OldRecord> oldest;
         std::shared_ptr<RecordDirectory> holder;
         for (const auto& candidate : candidates) {
+            const RecordDirectory::Waiting waiting(*candidate);
             const auto record = candidate->isUsable() ? candidate->earliest(cycling) : std::nullopt;
             if (!record || (oldest && oldest->beginTime <= record->beginTime)) continue;
             oldest = record;
             holder = candidate;
         }
         if (!oldest) break;
+        const RecordDirectory::Waiting waiting(*holder);
         if (!holder->recycle(*oldest)) continue;
         const int result = holder->createFile(request, place);
         if (result == 0) directory = holder;
@@ -193,6 +199,22 @@ int RecordDirectories::makeRoom(const RecordRequest& request, const Candidates& 
                                           settings.attribute};
     listener_.call([&](StorageListener& listener) { listener.onDiskAlarm(full); });
     return RecordNoRoom;
+}
+
+bool RecordDirectories::hasDiskFor(const RecordSource& source) const {
+    const auto group = groupOf(source);
+    const auto all = directories();
+    return std::any_of(all.begin(), all.end(), [&](const auto& directory) {
+        const DirectorySettings settings = directory->settings();
+        return settings.group == group && settings.attribute != Backup && directory->isUsable() &&
+               !directory->isHanging();
+    });
+}
+
+void RecordDirectories::tellHanging() {
+    for (const auto& directory : directories()) {
+        listener_.call([&](StorageListener& listener) { directory->tellHanging(listener); });
+    }
 }
 
 std::int64_t RecordDirectories::filingTime(std::int64_t cameraTime) const {

@@ -40,6 +40,11 @@ public:
     /// can't tell now.
     std::shared_ptr<RecordDirectory> lastOf(const RecordRequest& request) const;
 
+    /// Whether a camera can be recorded onto a disk that doesn't hang.
+    bool hasDiskFor(const RecordSource& source) const;
+    /// Tells of disks that hang, each once.
+    void tellHanging();
+
     /// The time by which a picture is filed, in microseconds: its camera's, unless that is more than a day off. A
     /// recorder whose own clock lies before what it has recorded believes the camera. To be asked before the picture is
     /// packed, so that the recording holds the same time.

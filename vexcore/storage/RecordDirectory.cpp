@@ -36,10 +36,30 @@ void RecordDirectory::turn(StorageListener* listener) {
     }
     closing.clear();
     const int code = judge(look(listener));
-    if (std::exchange(lastAlarm_, code) == code || listener == nullptr) return;
+    if (hasToldHanging_.exchange(false)) lastAlarm_ = RecorderAlarm::DiskFailed;
+    if (std::exchange(lastAlarm_, code) != code && listener != nullptr) tell(*listener, code);
+}
+
+void RecordDirectory::tell(StorageListener& listener, int code) const {
     const DirectorySettings settings = this->settings();
     const char* source = settings.kind == DiskKind::Share ? "NasDisk" : settings.kind == DiskKind::Ftp ? "FtpDisk" : "";
-    listener->onDiskAlarm({code, settings.diskName, source, settings.group, settings.attribute});
+    listener.onDiskAlarm({code, settings.diskName, source, settings.group, settings.attribute});
+}
+
+RecordDirectory::Waiting::Waiting(RecordDirectory& directory) : directory_(directory) {
+    if (directory_.waiting_ == 0) directory_.lastSign_ = quenor::Clock::steady();
+    ++directory_.waiting_;
+}
+
+RecordDirectory::Waiting::~Waiting() {
+    directory_.lastSign_ = quenor::Clock::steady();
+    --directory_.waiting_;
+}
+
+bool RecordDirectory::isHanging() const { return waiting_ > 0 && quenor::Clock::steady() - lastSign_ > LongestWait; }
+
+void RecordDirectory::tellHanging(StorageListener& listener) {
+    if (isHanging() && !hasToldHanging_.exchange(true)) tell(listener, RecorderAlarm::DiskFailed);
 }
 
 /// The alarm that fits.

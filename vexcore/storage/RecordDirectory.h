@@ -120,6 +120,23 @@ public:
     /// Bytes a second in the last ten minutes or more.
     std::int64_t writeSpeed() const { return speed_; }
 
+    static constexpr std::int64_t LongestWait = 10'000'000;  // microseconds that a disk may take, however busy it is
+    /// Whoever waits for the disk says so, as long as this object lives.
+    class Waiting {
+    public:
+        explicit Waiting(RecordDirectory& directory);
+        ~Waiting();
+        Waiting(const Waiting&) = delete;
+        Waiting& operator=(const Waiting&) = delete;
+
+    private:
+        RecordDirectory& directory_;
+    };
+    /// Whether the disk hasn't answered anybody for longer than that.
+    bool isHanging() const;
+    /// Says that the disk has failed, once; its own thread may hang, too.
+    void tellHanging(StorageListener& listener);
+
     /// Takes a file whose disk has failed: the next turn closes it, so that the camera can go on elsewhere at once.
     void closeLater(std::unique_ptr<RecordWriter> writer);
 
@@ -131,6 +148,11 @@ protected:
 
 private:
     int judge(bool isReady);
+    void tell(StorageListener& listener, int code) const;
+
+    std::atomic<int> waiting_{0};
+    std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock
+    std::atomic<bool> hasToldHanging_{false};
 
     std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
     int lastAlarm_ = 0;

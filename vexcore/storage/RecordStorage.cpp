@@ -55,7 +55,10 @@ int RecordStorage::write(const RecordBlock& block) {
 int RecordStorage::startFile(const RecordBlock& block) {
     // Who plays what is being recorded waits for more until the next file has begun.
     const std::unique_ptr<RecordWriter> last = std::move(writer_);
-    if (last != nullptr) last->close();
+    if (last != nullptr) {
+        const RecordDirectory::Waiting waiting(*directory_);
+        last->close();
+    }
     if (!block.isVideo || (needsFile_ && !block.isKey && !block.continues)) {
         needsFile_ = true;
         return RecordFrameDropped;
@@ -71,6 +74,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
     if (result != 0) return result;
     const std::int64_t streamTime = place.entry ? streamSeconds(*place.entry) * Second : 0;
     writer_ = std::make_unique<RecordWriter>(std::move(place));
+    const RecordDirectory::Waiting waiting(*directory_);
     result = writer_->open();
     if (result != 0) {
         const RecordPlace unused = writer_->place();
@@ -88,6 +92,7 @@ int RecordStorage::store(const RecordBlock& block) {
     const auto size = static_cast<std::int64_t>(block.packets.size());
     const RecordStretch stretch{lastVideoSecond_, block.seconds, size,        block.isVideo,
                                 block.isKey,      isLocked_,     block.alarms};
+    const RecordDirectory::Waiting waiting(*directory_);
     const std::int64_t begin = quenor::Clock::steady();
     const int result = writer_->write(block.packets, stretch);
     if (result == 0) directory_->countWritten(size, quenor::Clock::steady() - begin);
@@ -99,8 +104,10 @@ int RecordStorage::store(const RecordBlock& block) {
 
 void RecordStorage::close() {
     const std::lock_guard guard(mutex_);
-    writer_ = nullptr;
     isOpen_ = false;
+    if (writer_ == nullptr) return;
+    const RecordDirectory::Waiting waiting(*directory_);
+    writer_ = nullptr;
 }
 
 }  // namespace vexcore

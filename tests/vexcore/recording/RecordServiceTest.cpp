@@ -211,6 +211,36 @@ TEST(RecordService, NeverWaitsForADisk) {
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
 }
 
+/// The pictures that were being written when it was given up may be there twice.
+TEST(RecordService, GoesOnElsewhereWhenADiskHangsForGood) {
+    TestDisks disks({"a", "b"});
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({ByPlan}, false);
+    camera.send(30);
+    disks.awaitState(0);
+    const bool isOnA = std::filesystem::exists(disks.folder / "a/record/gate_10.0.0.5_1");
+    int sent = 30;
+    {
+        const DiskFault hanging(disks.folder / (isOnA ? "a" : "b"), DiskFault::Stuck);
+        while (disks.states().size() < 3) {  // written, failing, written
+            sent += camera.send(1) == 0;
+            usleep(40'000);
+        }
+        disks.awaitDiskAlarm(2);
+        EXPECT_THAT(disks.states(), ElementsAre(0, -8, 0));
+        camera.awaitDisk();
+        EXPECT_EQ(camera.service->getState(), 0);
+    }
+    camera.service.reset();
+    disks.writers.reset();
+    std::vector<int> recorded = disks.recorded(camera.source);
+    EXPECT_LT(recorded.size(), sent + 100);
+    std::sort(recorded.begin(), recorded.end());
+    recorded.erase(std::unique(recorded.begin(), recorded.end()), recorded.end());
+    EXPECT_EQ(recorded, range(0, sent));
+}
+
 TEST(RecordService, RaisesAnAlarmWhenADiskIsTooSlow) {
     TestDisks disks({"a"}, 4 << 20);
     disks.start();
