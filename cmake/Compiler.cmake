@@ -24,6 +24,9 @@ set(VEX_SANITIZE "" CACHE STRING "Sanitizers to build with, for instance address
 if(VEX_SANITIZE)
     add_compile_options(-fsanitize=${VEX_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${VEX_SANITIZE})
+    if(VEX_SANITIZE MATCHES undefined) # it needs descriptors to look at an object, and some tests leave a program none
+        add_compile_options(-fno-sanitize=vptr)
+    endif()
 endif()
 
 find_program(GOLD ld.gold)

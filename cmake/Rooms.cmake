@@ -39,7 +39,7 @@ function(room_tests folder)
         target_link_options(${name} PRIVATE -fuse-ld=gold)
     endif()
     if(VEX_SANITIZE MATCHES undefined) # of these checks it has thousands, and they take a quarter of its compilation
-        target_compile_options(${name} PRIVATE -fno-sanitize=null,alignment,vptr)
+        target_compile_options(${name} PRIVATE -fno-sanitize=null,alignment)
     endif()
     include(GoogleTest)
     gtest_discover_tests(${name} TEST_PREFIX "${folder}/" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 LABELS ${name})
