@@ -26,4 +26,15 @@ stranger() {
 }
 )";
 
+/// Two adapters alone, cam0 with 10.1.0.1 and fd00:0::1, cam1 with 10.1.1.1 and fd00:1::1, and no route for groups.
+inline const std::string twoAdapters = R"(
+for n in 0 1; do
+    ip link add cam$n type veth peer name far$n
+    ip address add 10.1.$n.1/24 dev cam$n
+    ip address add fd00:$n::1/64 dev cam$n nodad
+    ip link set cam$n up
+    ip link set far$n up
+done
+)";
+
 }  // namespace quenor

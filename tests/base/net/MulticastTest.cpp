@@ -6,20 +6,10 @@
 #include "base/net/NetInterfaceTool.h"
 #include "base/net/QNSocket.h"
 #include "tests/OwnNamespace.h"
+#include "tests/TwoNetworks.h"
 
 namespace quenor {
 namespace {
-
-// Two adapters with addresses, cam0 and cam1, each wired to one without, and no route for groups.
-constexpr char adapters[] = R"(
-for n in 0 1; do
-    ip link add cam$n type veth peer name far$n
-    ip address add 10.1.$n.1/24 dev cam$n
-    ip address add fd00:$n::1/64 dev cam$n nodad
-    ip link set cam$n up
-    ip link set far$n up
-done
-)";
 
 class MulticastTest : public testing::TestWithParam<IPVersion> {
 protected:
@@ -34,7 +24,7 @@ INSTANTIATE_TEST_SUITE_P(, MulticastTest, testing::Values(IPVersion::v4, IPVersi
                          [](const auto& test) { return test.param == IPVersion::v6 ? "IPv6" : "IPv4"; });
 
 TEST_P(MulticastTest, EachAdapterHasItsOwnMember) {
-    if (!isInNamespace(adapters)) return;
+    if (!isInNamespace(twoAdapters)) return;
     QNSocket receivers[]{{GetParam(), SocketType::datagram}, {GetParam(), SocketType::datagram}};
     QNSocket bystander(GetParam(), SocketType::datagram);
     ASSERT_TRUE(bystander.open() && bystander.setReuseAddress(true));
@@ -58,7 +48,7 @@ TEST_P(MulticastTest, EachAdapterHasItsOwnMember) {
 }
 
 TEST(MulticastRouteTest, WithoutOneTheFirstEthernetAdapterIsTaken) {
-    if (!isInNamespace(adapters)) return;
+    if (!isInNamespace(twoAdapters)) return;
     const Endpoint group{"234.5.6.7", 31001};
     QNSocket socket(IPVersion::v4, SocketType::datagram), receiver(IPVersion::v4, SocketType::datagram);
     ASSERT_TRUE(receiver.open() && receiver.bindMulticast(group, "10.1.0.1"));
@@ -71,7 +61,7 @@ TEST(MulticastRouteTest, WithoutOneTheFirstEthernetAdapterIsTaken) {
 }
 
 TEST(AdapterListTest, NamesEthernetAdaptersWithTheirAddresses) {
-    if (!isInNamespace(adapters)) return;
+    if (!isInNamespace(twoAdapters)) return;
     const auto names = NetInterfaceTool::getAdapterNames();
     for (const char* name : {"cam0", "cam1", "far0", "far1"}) EXPECT_EQ(std::ranges::count(names, name), 1) << name;
     EXPECT_EQ(std::ranges::count(names, "lo"), 0);

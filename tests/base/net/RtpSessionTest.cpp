@@ -7,6 +7,7 @@
 #include "platform/Clock.h"
 #include "platform/Thread.h"
 #include "tests/OwnNamespace.h"
+#include "tests/TwoNetworks.h"
 
 namespace quenor {
 namespace {
@@ -260,16 +261,7 @@ TEST(RtpSessionTest, BrokenDatagramsChangeNothing) {
 }
 
 TEST_P(RtpVersionTest, AGroupIsHeardOnTheStatedAdapter) {
-    constexpr char adapters[] = R"(
-for n in 0 1; do
-    ip link add cam$n type veth peer name far$n
-    ip address add 10.1.$n.1/24 dev cam$n
-    ip address add fd00:$n::1/64 dev cam$n nodad
-    ip link set cam$n up
-    ip link set far$n up
-done
-)";
-    if (!isInNamespace(adapters)) return;
+    if (!isInNamespace(twoAdapters)) return;
     const bool isV6 = GetParam() == IPVersion::v6;
     const Endpoint group{isV6 ? "ff12::7" : "234.5.6.9", 31010, GetParam()};
     const std::string adapter = isV6 ? "fd00:1::1" : "10.1.1.1";
