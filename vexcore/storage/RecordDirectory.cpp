@@ -36,8 +36,7 @@ void RecordDirectory::turn(StorageListener* listener) {
     }
     closing.clear();
     const int code = judge(look(listener));
-    if (hasToldHanging_.exchange(false)) lastAlarm_ = RecorderAlarm::DiskFailed;
-    if (std::exchange(lastAlarm_, code) != code && listener != nullptr) tell(*listener, code);
+    if (lastAlarm_.exchange(code) != code && listener != nullptr) tell(*listener, code);
 }
 
 void RecordDirectory::tell(StorageListener& listener, int code) const {
@@ -59,14 +58,15 @@ RecordDirectory::Waiting::~Waiting() {
 bool RecordDirectory::isHanging() const { return waiting_ > 0 && quenor::Clock::steady() - lastSign_ > LongestWait; }
 
 void RecordDirectory::tellHanging(StorageListener& listener) {
-    if (isHanging() && !hasToldHanging_.exchange(true)) tell(listener, RecorderAlarm::DiskFailed);
+    constexpr int failed = RecorderAlarm::DiskFailed;
+    if (isHanging() && lastAlarm_.exchange(failed) != failed) tell(listener, failed);
 }
 
 /// The alarm that fits.
 int RecordDirectory::judge(bool isReady) {
     const DirectorySettings settings = this->settings();
     if (!isReady) return settings.kind == DiskKind::Ftp ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
-    if (isSlow_) return RecorderAlarm::DiskFailed;
+    if (isSlow_ || isHanging()) return RecorderAlarm::DiskFailed;
     const int threshold = settings.alarmThreshold >= 100 ? 95 : settings.alarmThreshold;
     const bool isFull = threshold > 0 && freeSpace() < totalSpace() / 100 * (100 - threshold);
     return isFull ? RecorderAlarm::DiskFull : RecorderAlarm::DiskWorks;

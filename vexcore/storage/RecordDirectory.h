@@ -150,12 +150,11 @@ private:
     int judge(bool isReady);
     void tell(StorageListener& listener, int code) const;
 
+    std::atomic<int> lastAlarm_{0};
     std::atomic<int> waiting_{0};
     std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock
-    std::atomic<bool> hasToldHanging_{false};
 
     std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
-    int lastAlarm_ = 0;
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;
