@@ -22,6 +22,7 @@ function(room folder)
         target_include_directories(${name} INTERFACE ${PROJECT_SOURCE_DIR} ${PROJECT_BINARY_DIR}/generated)
         target_link_libraries(${name} INTERFACE ${uses})
     endif()
+    set_property(GLOBAL APPEND PROPERTY ROOMS ${name})
     room_tests(${folder} USES ${name})
 endfunction()
 
