@@ -8,14 +8,13 @@
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotIndex.h"
-#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t HoldAfterJump = 86'400'000'000;
+constexpr std::int64_t BetweenCounts = 60'000'000;
 constexpr std::int64_t Day = 86'400;
 constexpr std::int64_t LeastFiles = 4;
 constexpr int MostNames = 100;
@@ -29,22 +28,23 @@ std::shared_ptr<RecordDirectory> makeSnapshotDirectory(const DirectorySettings& 
     return nullptr;
 }
 
+SnapshotDirectory::SnapshotDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk)
+    : RecordDirectory(settings, std::move(disk), SnapshotTop) {}
+
 std::int64_t SnapshotDirectory::mostFiles() const {
     return std::min(std::max(settings().usableSpace / FileSize, LeastFiles), limit_.load());
 }
 
-bool SnapshotDirectory::look(StorageListener* listener) {
+bool SnapshotDirectory::look() {
     if (disk_->check() != Disk::Usable) {
         ready_ = false;
         return false;
     }
-    if (clockWatch_.isDue() || !ready_) {
+    const std::int64_t now = quenor::Clock::steady();
+    if (now >= nextCount_ || !ready_) {
+        nextCount_ = now + BetweenCounts;
         limit_ = INT32_MAX;
         ready_ = disk_->makeFolder(snapshotPool(disk_->root())) && countFiles();
-        if (ready_ && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root(), SnapshotTop))) {
-            ageCountsFrom_ = quenor::Clock::steady() + HoldAfterJump;
-            if (listener != nullptr) listener->onClockJump();
-        }
         const std::lock_guard guard(refusedMutex_);
         refused_.clear();
     }
@@ -157,26 +157,17 @@ bool SnapshotDirectory::recycle(const OldRecord& record) {
     return false;
 }
 
-void SnapshotDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
-    if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
-    for (const SourcePolicy& policy : policies) {
-        if (policy.isCycle || policy.keepDays <= 0) continue;
-        const std::int64_t limit = now - policy.keepDays * Day;
-        const auto visit = [&](const RecordDay& day) {
-            std::vector<SnapshotFileEntry> files;
-            std::vector<std::string> names;
-            if (!SnapshotIndex(disk_, day).read(files) || !listSnapshotFiles(*disk_, day.folder(), names)) return true;
-            for (const SnapshotFileEntry& file : files) {
-                std::erase(names, file.fileName);
-                if (file.lastTime() / 1000 < limit) recycle({day, IndexKind::Main, file.fileName, file.beginTime});
-            }
-            for (const std::string& name : names) {  // their index was lost
-                const auto time = snapshotFileTime(name, day.source);
-                if (time && *time + Day < limit) recycle({day, IndexKind::Main, name, *time});
-            }
-            return !stopped_;
-        };
-        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", dayName(limit), visit, SnapshotTop);
+void SnapshotDirectory::deleteOlder(const RecordDay& day, std::int64_t time) {
+    std::vector<SnapshotFileEntry> files;
+    std::vector<std::string> names;
+    if (!SnapshotIndex(disk_, day).read(files) || !listSnapshotFiles(*disk_, day.folder(), names)) return;
+    for (const SnapshotFileEntry& file : files) {
+        std::erase(names, file.fileName);
+        if (file.lastTime() / 1000 < time) recycle({day, IndexKind::Main, file.fileName, file.beginTime});
+    }
+    for (const std::string& name : names) {  // their index was lost
+        const auto begin = snapshotFileTime(name, day.source);
+        if (begin && *begin + Day < time) recycle({day, IndexKind::Main, name, *begin});
     }
 }
 

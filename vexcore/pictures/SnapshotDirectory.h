@@ -5,7 +5,6 @@
 #include <set>
 #include <string>
 
-#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/RecordDirectory.h"
 
 namespace vexcore {
@@ -16,12 +15,8 @@ class SnapshotDirectory : public RecordDirectory {
 public:
     static constexpr std::int64_t FileSize = 64 << 20;
 
-    SnapshotDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk)
-        : RecordDirectory(settings, std::move(disk)) {}
+    SnapshotDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk);
 
-    void stop() override { stopped_ = true; }
-
-    bool isUsable() const override { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
     bool hasRoom() const override { return freeSpace() > 0; }
     std::int64_t totalSpace() const override { return mostFiles() * FileSize; }
     std::int64_t freeSpace() const override { return (mostFiles() - stored_) * FileSize; }
@@ -29,10 +24,10 @@ public:
     int createFile(const RecordRequest& request, RecordPlace& place) override;
     std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
     bool recycle(const OldRecord& record) override;
-    void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
 
 protected:
-    bool look(StorageListener* listener) override;
+    bool look() override;
+    void deleteOlder(const RecordDay& day, std::int64_t time) override;
 
 private:
     std::int64_t mostFiles() const;
@@ -40,12 +35,9 @@ private:
     bool takeFile(const std::string& path);
     bool continues(const RecordRequest& request, RecordPlace& place);
 
-    std::atomic<bool> ready_{false};
-    std::atomic<bool> stopped_{false};
     std::atomic<std::int64_t> stored_{0};         // files with pictures in them
     std::atomic<std::int64_t> limit_{INT32_MAX};  // what has turned out to fit on the disk
-    ClockWatch clockWatch_;
-    std::atomic<std::int64_t> ageCountsFrom_{0};
+    std::int64_t nextCount_ = 0;  // on the steady clock
 
     std::mutex fileMutex_;  // held over the disk: one file at a time comes or goes
     std::mutex refusedMutex_;

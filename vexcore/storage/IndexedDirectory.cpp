@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
-#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordRepair.h"
@@ -24,9 +23,7 @@ IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::share
       fileLimit_(settings.fileSize / 100 * StorageParams::instance().fileUsePercent),
       pool_(std::move(disk), settings.fileSize, "NVR") {}
 
-bool IndexedDirectory::isUsable() const { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
-
-bool IndexedDirectory::look(StorageListener* listener) {
+bool IndexedDirectory::look() {
     // Also after a failure that is over already, what was being recorded lacks its end.
     const bool hasFailed = disk_->state() == Disk::Failed;
     const Disk::State state = disk_->check();
@@ -41,16 +38,9 @@ bool IndexedDirectory::look(StorageListener* listener) {
         next = now + interval;
         return true;
     };
-    if (clockWatch_.isDue()) lookAtClock(listener);
     if (isDue(nextClearing_, Hour)) emptyClearedFolders();
     if (isDue(nextTidying_, 24 * Hour)) tidyDays();
     return true;
-}
-
-void IndexedDirectory::lookAtClock(StorageListener* listener) {
-    if (!hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root()))) return;
-    ageCountsFrom_ = quenor::Clock::steady() + 24 * Hour;
-    if (listener != nullptr) listener->onClockJump();
 }
 
 bool IndexedDirectory::prepare() {
@@ -219,23 +209,13 @@ void IndexedDirectory::removeIfEmpty(const RecordDay& day) {
     disk_->removeEmptyFolder(RecordDay::recordFolder(day.root) + "/" + day.source);
 }
 
-void IndexedDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
-    if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
-    for (const SourcePolicy& policy : policies) {
-        if (policy.isCycle || policy.keepDays <= 0) continue;
-        const std::int64_t limit = now - policy.keepDays * Day;
-        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", dayName(limit),
-                   [&](const RecordDay& day) {
-                       for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
-                           const auto entries = DayIndex::of(disk_, day, kind)->read();
-                           if (entries == nullptr) continue;
-                           for (const IndexEntry& entry : *entries) {
-                               if (entry.endTime() < limit)
-                                   recycle({day, kind, entry.head.fileName, entry.head.beginTime});
-                           }
-                       }
-                       return !stopped_;
-                   });
+void IndexedDirectory::deleteOlder(const RecordDay& day, std::int64_t time) {
+    for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+        const auto entries = DayIndex::of(disk_, day, kind)->read();
+        if (entries == nullptr) continue;
+        for (const IndexEntry& entry : *entries) {
+            if (entry.endTime() < time) recycle({day, kind, entry.head.fileName, entry.head.beginTime});
+        }
     }
 }
 

@@ -4,7 +4,6 @@
 #include <deque>
 #include <mutex>
 
-#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/RecordDirectory.h"
 #include "vexcore/storage/RecordPool.h"
 
@@ -15,9 +14,6 @@ class IndexedDirectory : public RecordDirectory {
 public:
     IndexedDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk);
 
-    void stop() override { stopped_ = true; }
-
-    bool isUsable() const override;
     bool hasRoom() const override { return pool_.freeCount() > 0; }
     std::int64_t totalSpace() const override { return pool_.madeCount() * fileSize_; }
     std::int64_t freeSpace() const override { return pool_.freeCount() * fileSize_; }
@@ -27,7 +23,6 @@ public:
     void takeBack(const RecordPlace& place) override;
     std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
     bool recycle(const OldRecord& record) override;
-    void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
     std::int64_t newestDay() const override { return newestDay_; }
 
     /// Deletes what began before a time on a day, of all cameras but those that keep theirs for some days; at most so
@@ -36,13 +31,13 @@ public:
     int deleteDay(const std::vector<SourcePolicy>& policies, const std::string& day, std::int64_t before, int most);
 
 protected:
-    bool look(StorageListener* listener) override;
+    bool look() override;
+    void deleteOlder(const RecordDay& day, std::int64_t time) override;
 
 private:
     bool prepare();
     bool planFiles();
     void makeFiles();
-    void lookAtClock(StorageListener* listener);
     void emptyClearedFolders();
     void tidyDays();
     void removeIfEmpty(const RecordDay& day);
@@ -53,16 +48,12 @@ private:
     const std::int64_t fileSize_;
     const std::int64_t fileLimit_;  // how much of it is filled
     RecordPool pool_;
-    std::atomic<bool> ready_{false};
-    std::atomic<bool> stopped_{false};
     int wantedFiles_ = 0;
     std::atomic<std::int64_t> newestDay_{0};
 
     // On the steady clock, when something is due again.
     std::int64_t nextClearing_ = 0;
     std::int64_t nextTidying_ = 0;
-    ClockWatch clockWatch_;
-    std::atomic<std::int64_t> ageCountsFrom_{0};
 
     std::mutex dayMutex_;  // no day's folder goes while a file comes into it
 

@@ -34,7 +34,7 @@ void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     recorded_ += bytes;
 }
 
-bool PlainDirectory::look(StorageListener* listener) {
+bool PlainDirectory::look() {
     const bool isThere = disk_->check() == Disk::Usable;
     if (!isThere) ready_ = false;
     const std::int64_t now = quenor::Clock::steady();
@@ -44,10 +44,6 @@ bool PlainDirectory::look(StorageListener* listener) {
         nextMeasuring_ = now + HalfHour;
         const std::lock_guard guard(refusedMutex_);
         refused_.clear();
-    }
-    if (ready_ && clockWatch_.isDue() && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root()))) {
-        ageCountsFrom_ = now + 48 * HalfHour;
-        if (listener != nullptr) listener->onClockJump();
     }
     if (ready_ && now >= nextTidying_) {
         nextTidying_ = now + 48 * HalfHour;
@@ -124,23 +120,13 @@ bool PlainDirectory::recycle(const OldRecord& record) {
     return false;
 }
 
-void PlainDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
-    if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
-    for (const SourcePolicy& policy : policies) {
-        if (policy.isCycle || policy.keepDays <= 0) continue;
-        const std::int64_t limit = now - policy.keepDays * Day;
-        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", dayName(limit),
-                   [&](const RecordDay& day) {
-                       std::vector<OldRecord> files;
-                       listFiles(*disk_, day, files);
-                       for (std::size_t i = 0; i < files.size(); ++i) {
-                           // A file ended when the next one began, or with its day.
-                           const std::int64_t end =
-                               i + 1 < files.size() ? files[i + 1].beginTime : *parseDayName(day.day) + Day;
-                           if (end < limit) recycle(files[i]);
-                       }
-                       return !stopped_;
-                   });
+void PlainDirectory::deleteOlder(const RecordDay& day, std::int64_t time) {
+    std::vector<OldRecord> files;
+    listFiles(*disk_, day, files);
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        // A file ended when the next one began, or with its day.
+        const std::int64_t end = i + 1 < files.size() ? files[i + 1].beginTime : *parseDayName(day.day) + Day;
+        if (end < time) recycle(files[i]);
     }
 }
 

@@ -5,7 +5,6 @@
 #include <set>
 #include <string>
 
-#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/RecordDirectory.h"
 
 namespace vexcore {
@@ -16,9 +15,6 @@ class PlainDirectory : public RecordDirectory {
 public:
     using RecordDirectory::RecordDirectory;
 
-    void stop() override { stopped_ = true; }
-
-    bool isUsable() const override { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
     bool hasRoom() const override { return freeSpace() > settings().fileSize; }
     std::int64_t totalSpace() const override { return settings().usableSpace; }
     std::int64_t freeSpace() const override;
@@ -26,23 +22,19 @@ public:
     int createFile(const RecordRequest& request, RecordPlace& place) override;
     std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
     bool recycle(const OldRecord& record) override;
-    void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) override;
     void countWritten(std::int64_t bytes, std::int64_t duration) override;
 
 protected:
-    bool look(StorageListener* listener) override;
+    bool look() override;
+    void deleteOlder(const RecordDay& day, std::int64_t time) override;
 
 private:
     bool measure();
     void removeEmptyDays();
 
-    std::atomic<bool> ready_{false};
-    std::atomic<bool> stopped_{false};
     std::atomic<std::int64_t> recorded_{0};  // bytes
     std::int64_t nextMeasuring_ = 0;
     std::int64_t nextTidying_ = 0;
-    ClockWatch clockWatch_;
-    std::atomic<std::int64_t> ageCountsFrom_{0};
 
     std::mutex refusedMutex_;
     std::set<std::string> refused_;  // files that the server didn't delete; they are tried again after a while

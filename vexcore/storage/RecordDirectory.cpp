@@ -5,6 +5,7 @@
 #include "platform/Clock.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/disks/DiskMaker.h"
+#include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/IndexedDirectory.h"
 #include "vexcore/storage/PlainDirectory.h"
 
@@ -13,6 +14,7 @@ namespace {
 
 constexpr std::int64_t Second = 1'000'000;
 constexpr std::int64_t Window = 600 * Second;
+constexpr std::int64_t SecondsOfDay = 86'400;
 
 // A write takes milliseconds. A disk that needs seconds again and again will fail.
 constexpr std::int64_t SlowWrite = 3 * Second, TooSlow = 100 * Second;
@@ -35,8 +37,26 @@ void RecordDirectory::turn(StorageListener* listener) {
         closing.swap(closing_);
     }
     closing.clear();
-    const int code = judge(look(listener));
+    const bool isReady = look();
+    if (isReady && clockWatch_.isDue() && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root(), top_))) {
+        ageCountsFrom_ = quenor::Clock::steady() + SecondsOfDay * Second;
+        if (listener != nullptr) listener->onClockJump();
+    }
+    const int code = judge(isReady);
     if (lastAlarm_.exchange(code) != code && listener != nullptr) tell(*listener, code);
+}
+
+void RecordDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
+    if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
+    for (const SourcePolicy& policy : policies) {
+        if (policy.isCycle || policy.keepDays <= 0) continue;
+        const std::int64_t limit = now - policy.keepDays * SecondsOfDay;
+        const auto visit = [&](const RecordDay& day) {
+            deleteOlder(day, limit);
+            return !stopped_;
+        };
+        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", dayName(limit), visit, top_);
+    }
 }
 
 void RecordDirectory::tell(StorageListener& listener, int code) const {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "vexcore/disks/Disk.h"
+#include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/RecordWriter.h"
 
 namespace vexcore {
@@ -77,8 +78,9 @@ struct OldRecord {
 /// whatever doesn't say that it may take long answers at once.
 class RecordDirectory {
 public:
-    explicit RecordDirectory(DirectorySettings settings, std::shared_ptr<Disk> disk)
-        : disk_(std::move(disk)), settings_(std::move(settings)) {}
+    /// `top` is the folder below the disk's root.
+    RecordDirectory(DirectorySettings settings, std::shared_ptr<Disk> disk, std::string top = "record")
+        : disk_(std::move(disk)), top_(std::move(top)), settings_(std::move(settings)) {}
     virtual ~RecordDirectory() = default;
 
     DirectorySettings settings() const;
@@ -88,9 +90,9 @@ public:
     /// May take long: looks after the disk, prepares files, tidies. The listener may be null.
     void turn(StorageListener* listener);
     /// The next turns end soon.
-    virtual void stop() {}
+    void stop() { stopped_ = true; }
 
-    virtual bool isUsable() const = 0;
+    bool isUsable() const { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
     virtual bool hasRoom() const = 0;
     /// Bytes for recordings, in all and still to be had.
     virtual std::int64_t totalSpace() const = 0;
@@ -112,8 +114,8 @@ public:
     /// When the newest recording was made that the disk holds, to the day; 0 for none.
     virtual std::int64_t newestDay() const { return 0; }
 
-    /// May take long: deletes what these cameras recorded too long ago.
-    virtual void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) = 0;
+    /// May take long: deletes what these cameras recorded too long ago, unless the clock has just jumped ahead.
+    void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now);
 
     /// Tells that so much was written, and how many microseconds it took.
     virtual void countWritten(std::int64_t bytes, std::int64_t duration);
@@ -142,9 +144,14 @@ public:
 
 protected:
     /// One turn; false when nothing can be recorded here now.
-    virtual bool look(StorageListener* listener) = 0;
+    virtual bool look() = 0;
+    /// Deletes what ended before a time and is neither locked nor in use.
+    virtual void deleteOlder(const RecordDay& day, std::int64_t time) = 0;
 
     const std::shared_ptr<Disk> disk_;
+    const std::string top_;
+    std::atomic<bool> ready_{false};
+    std::atomic<bool> stopped_{false};
 
 private:
     int judge(bool isReady);
@@ -155,6 +162,8 @@ private:
     std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock
 
     std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
+    ClockWatch clockWatch_;
+    std::atomic<std::int64_t> ageCountsFrom_{0};  // on the steady clock
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;
