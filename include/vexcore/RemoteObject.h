@@ -35,8 +35,8 @@ public:
     void setTransferProtocol(int protocol);
 
 protected:
-    /// Where an operation takes a device kind, the object's own: 1 for a camera, 2 for a recorder.
-    static constexpr std::uint8_t ownKind = 0;
+    /// Devices of other kinds than a camera read the heads of some commands as XML.
+    static constexpr std::uint8_t cameraKind = 1, recorderKind = 2, ownKind = 0;
     void setKind(std::uint8_t kind);
 
     RemoteObject();
@@ -46,12 +46,13 @@ protected:
     RemoteObject& operator=(const RemoteObject& other);
     ~RemoteObject();
 
-    DeviceCall device() const;
+    /// For what heads travel in one form to all devices; otherwise with the kind that the operation was given.
+    DeviceCall device(std::uint8_t kind = cameraKind) const;
     /// For what is no exchange of commands; null when it isn't open.
     std::shared_ptr<DeviceConnection> connection() const;
     int getTimeout() const;
     /// For what devices tell without a login: a connection of its own, and no name in the heads.
-    DeviceCall anybodysCall() const;
+    DeviceCall anybodysCall(std::uint8_t kind) const;
     /// Of this computer, as the device sees it; empty when there is no connection.
     std::string getLocalIp() const;
     DeviceInfoEx getDeviceInfo() const;

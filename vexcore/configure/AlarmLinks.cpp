@@ -53,10 +53,10 @@ AlarmOutState makeState(int id, int type, int value) {
 
 // clang-format off
 
-int RemoteAlarmlinksConfigure::setAlarmIOEvent(int id, const AlarmIOEvent& in, std::uint8_t kind) { return device().setOne(3, {.alarmInId = id}, in, kind); }
-int RemoteAlarmlinksConfigure::getAlarmIOEvent(int id, AlarmIOEvent& out, std::uint8_t kind) { return device().getOne(3, {.alarmInId = id}, out, kind); }
-int RemoteAlarmlinksConfigure::setAllAlarmIOEvent(const std::vector<AlarmIOEvent>& in, std::uint8_t kind) { return device().set(3, {.alarmInId = -1}, in, kind); }
-int RemoteAlarmlinksConfigure::getAllAlarmIOEvent(std::vector<AlarmIOEvent>& out, std::uint8_t kind) { return device().get(3, {.alarmInId = -1}, out, kind); }
+int RemoteAlarmlinksConfigure::setAlarmIOEvent(int id, const AlarmIOEvent& in, std::uint8_t kind) { return device(kind).setOne(3, {.alarmInId = id}, in); }
+int RemoteAlarmlinksConfigure::getAlarmIOEvent(int id, AlarmIOEvent& out, std::uint8_t kind) { return device(kind).getOne(3, {.alarmInId = id}, out); }
+int RemoteAlarmlinksConfigure::setAllAlarmIOEvent(const std::vector<AlarmIOEvent>& in, std::uint8_t kind) { return device(kind).set(3, {.alarmInId = -1}, in); }
+int RemoteAlarmlinksConfigure::getAllAlarmIOEvent(std::vector<AlarmIOEvent>& out, std::uint8_t kind) { return device(kind).get(3, {.alarmInId = -1}, out); }
 int RemoteAlarmlinksConfigure::setAlarmServiceParam(int ip, const AlarmServiceParam& in) { return device().set(39, {.ipProtoVer = ip}, in); }
 int RemoteAlarmlinksConfigure::getAlarmServiceParam(int ip, AlarmServiceParam& out) { return device().get(39, {.ipProtoVer = ip}, out); }
 int RemoteAlarmlinksConfigure::setAlarmParam(const AlarmParam& in) { return device().set(85, {}, in); }
@@ -75,9 +75,9 @@ int RemoteAlarmlinksConfigure::setMotionDetectionEventV2(int camera, const Motio
 int RemoteAlarmlinksConfigure::getMotionDetectionEventV2(int camera, MotionDetectionEventV2& out) { return getEvent(device(), 109, camera, out); }
 int RemoteAlarmlinksConfigure::setAllMotionDetectionEventV2(const std::vector<MotionDetectionEventV2>& in) { return setEvents(device(), 109, -1, in); }
 int RemoteAlarmlinksConfigure::getAllMotionDetectionEventV2(std::vector<MotionDetectionEventV2>& out) { return getEvents(device(), 109, -1, out); }
-int RemoteAlarmlinksConfigure::setOcclusionDetectionEvent(int camera, const OcclusionDetectionEvent& in) { return device().setOne(4, {.cameraId = camera}, in, binaryHead, occlusionSet); }
+int RemoteAlarmlinksConfigure::setOcclusionDetectionEvent(int camera, const OcclusionDetectionEvent& in) { return device().setOne(4, {.cameraId = camera}, in, occlusionSet); }
 int RemoteAlarmlinksConfigure::getOcclusionDetectionEvent(int camera, OcclusionDetectionEvent& out) { return device().getOne(4, {.cameraId = camera}, out); }
-int RemoteAlarmlinksConfigure::setAllOcclusionDetectionEvent(const std::vector<OcclusionDetectionEvent>& in) { return device().set(4, {.cameraId = -1}, in, binaryHead, occlusionSet); }
+int RemoteAlarmlinksConfigure::setAllOcclusionDetectionEvent(const std::vector<OcclusionDetectionEvent>& in) { return device().set(4, {.cameraId = -1}, in, occlusionSet); }
 int RemoteAlarmlinksConfigure::getAllOcclusionDetectionEvent(std::vector<OcclusionDetectionEvent>& out) { return device().get(4, {.cameraId = -1}, out); }
 int RemoteAlarmlinksConfigure::setPIRAlarmEvent(int camera, const PIRAlarmEvent& in) { return setEvents(device(), 125, camera, std::vector{in}); }
 int RemoteAlarmlinksConfigure::getPIRAlarmEvent(int camera, PIRAlarmEvent& out) { return getEvent(device(), 125, camera, out); }

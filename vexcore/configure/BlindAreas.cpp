@@ -25,14 +25,14 @@ int RemoteBlindAreaConfigure::setBlindAreaParam(int camera, const BlindAreaParam
 int RemoteBlindAreaConfigure::getBlindAreaParam(int camera, BlindAreaParam& out) { return device().getOne(68, {.cameraId = camera}, out); }
 int RemoteBlindAreaConfigure::setAllBlindAreaParam(const std::vector<BlindAreaParam>& in) { return device().set(68, {.cameraId = -1}, in); }
 int RemoteBlindAreaConfigure::getAllBlindAreaParam(std::vector<BlindAreaParam>& out) { return device().get(68, {.cameraId = -1}, out); }
-int RemoteBlindAreaConfigure::addBlindAreaParamV2(int camera, const BlindAreaParamV2& in) { return device().setOne(160, {.cameraId = camera}, in, binaryHead, addArea); }
-int RemoteBlindAreaConfigure::modifyBlindAreaParamV2(int camera, const BlindAreaParamV2& in) { return device().setOne(160, {.cameraId = camera}, in, binaryHead, modifyArea); }
-int RemoteBlindAreaConfigure::deleteBlindAreaParamV2(int camera, const BlindAreaParamV2& in) { return device().setOne(160, {.cameraId = camera}, in, binaryHead, deleteArea); }
+int RemoteBlindAreaConfigure::addBlindAreaParamV2(int camera, const BlindAreaParamV2& in) { return device().setOne(160, {.cameraId = camera}, in, addArea); }
+int RemoteBlindAreaConfigure::modifyBlindAreaParamV2(int camera, const BlindAreaParamV2& in) { return device().setOne(160, {.cameraId = camera}, in, modifyArea); }
+int RemoteBlindAreaConfigure::deleteBlindAreaParamV2(int camera, const BlindAreaParamV2& in) { return device().setOne(160, {.cameraId = camera}, in, deleteArea); }
 
 // clang-format on
 
 int RemoteBlindAreaConfigure::deleteAllBlindAreaParamV2(int camera) {
-    return device().set(160, {.cameraId = camera}, Areas(), binaryHead, deleteAllAreas);
+    return device().set(160, {.cameraId = camera}, Areas(), deleteAllAreas);
 }
 int RemoteBlindAreaConfigure::getBlindAreaParamV2(int camera, int areaId, BlindAreaParamV2& area) {
     Areas found;
@@ -44,7 +44,7 @@ int RemoteBlindAreaConfigure::getAllBlindAreaParamV2(int camera, std::vector<Bli
     return device().select(160, {.cameraId = camera}, Areas(), areas, getAllAreas);
 }
 int RemoteBlindAreaConfigure::gotoBlindAreaParamV2(int camera, int areaId) {
-    return device().set(160, {.cameraId = camera}, withId(areaId), binaryHead, gotoArea);
+    return device().set(160, {.cameraId = camera}, withId(areaId), gotoArea);
 }
 
 }  // namespace vexcore

@@ -19,10 +19,10 @@ namespace vexcore {
 namespace {
 
 /// The texts for a device's own heads, in a record that refuses what is too long for it.
-int setText(DeviceCall device, int subCommand, const char* text, HeadFormat format) {
+int setText(DeviceCall device, int subCommand, const char* text) {
     DeviceText value;
     if (!text) return -4;
-    return value.setText(text) ? device.set(subCommand, {}, value, format) : -10;
+    return value.setText(text) ? device.set(subCommand, {}, value) : -10;
 }
 
 }  // namespace
@@ -36,16 +36,16 @@ int RemoteHardwareConfigure::setCommunicationParam(const CommunicationParam& in)
 int RemoteHardwareConfigure::getCommunicationParam(CommunicationParam& out) { return device().get(44, {}, out); }
 int RemoteHardwareConfigure::setDeviceTime(const TimeStruct& in) { return device().set(67, {}, in); }
 int RemoteHardwareConfigure::getDeviceTime(TimeStruct& out) { return device().get(67, {}, out); }
-int RemoteHardwareConfigure::setTimeZoneParam(const TimeZoneParam& in, std::uint8_t kind) { return device().set(87, {}, in, kind); }
-int RemoteHardwareConfigure::getTimeZoneParam(TimeZoneParam& out, std::uint8_t kind) { return device().get(87, {.reserveValue = {-1}}, out, kind); }
-int RemoteHardwareConfigure::getDefaultTimeZoneParam(int zone, TimeZoneParam& out, std::uint8_t kind) { return device().get(87, {.reserveValue = {zone}}, out, kind); }
+int RemoteHardwareConfigure::setTimeZoneParam(const TimeZoneParam& in, std::uint8_t kind) { return device(kind).set(87, {}, in); }
+int RemoteHardwareConfigure::getTimeZoneParam(TimeZoneParam& out, std::uint8_t kind) { return device(kind).get(87, {.reserveValue = {-1}}, out); }
+int RemoteHardwareConfigure::getDefaultTimeZoneParam(int zone, TimeZoneParam& out, std::uint8_t kind) { return device(kind).get(87, {.reserveValue = {zone}}, out); }
 int RemoteHardwareConfigure::getTimeZoneAbility(int zone, TimeZoneAbility& out) { return device().get(91, {.reserveValue = {zone}}, out); }
 
 // clang-format on
 
-int RemoteHardwareConfigure::setDeviceId(const char* id, std::uint8_t kind) { return setText(device(), 36, id, kind); }
+int RemoteHardwareConfigure::setDeviceId(const char* id, std::uint8_t kind) { return setText(device(kind), 36, id); }
 int RemoteHardwareConfigure::setDeviceName(const char* name, std::uint8_t kind) {
-    return setText(device(), 35, name, kind);
+    return setText(device(kind), 35, name);
 }
 
 int RemoteHardwareConfigure::setWorkingMode(int mode) {
@@ -83,10 +83,10 @@ int RemoteHardwareConfigure::getDeviceTime(unsigned long& seconds) {
 }
 
 int RemoteHardwareConfigure::getSummaryInfo(DeviceSummaryInfo& info, std::uint8_t kind) {
-    DeviceCall device = anybodysCall();
-    const int result = device.get(106, {}, info, kind);
+    DeviceCall device = anybodysCall(kind);
+    const int result = device.get(106, {}, info);
     const bool isOlder = result == -401 || result == -213;  // it doesn't know the question, or keeps silent
-    return isOlder ? device.get(10, {}, info, kind) : result;
+    return isOlder ? device.get(10, {}, info) : result;
 }
 
 int RemoteHardwareConfigure::getSystemInfo(const InetAddr& address, DeviceSummaryInfo& info, int transferProtocol,

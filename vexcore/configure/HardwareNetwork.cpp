@@ -44,9 +44,9 @@ int RemoteHardwareConfigure::getHostNetworkList(std::vector<HostNetwork>& out) {
 int RemoteHardwareConfigure::setHostNetwork(int ip, int netId, const HostNetwork& in) { return device().setOne(66, adapter(ip, lanAdapter, netId), in); }
 int RemoteHardwareConfigure::getHostNetwork(int ip, int netId, HostNetwork& out) { return device().getOne(66, adapter(ip, lanAdapter, netId), out); }
 int RemoteHardwareConfigure::setNetworkParamList(const std::vector<NetworkParam>& in) { return device().set(113, {}, in); }
-int RemoteHardwareConfigure::getNetworkParamList(std::vector<NetworkParam>& out) { return device().get(113, {}, out, xmlHead); }
-int RemoteHardwareConfigure::setDevicePort(const DevicePort& in, std::uint8_t kind) { return device().set(47, {}, in, kind); }
-int RemoteHardwareConfigure::getDevicePort(DevicePort& out, std::uint8_t kind) { return device().get(47, {}, out, kind); }
+int RemoteHardwareConfigure::getNetworkParamList(std::vector<NetworkParam>& out) { return device().get(113, {}, out); }
+int RemoteHardwareConfigure::setDevicePort(const DevicePort& in, std::uint8_t kind) { return device(kind).set(47, {}, in); }
+int RemoteHardwareConfigure::getDevicePort(DevicePort& out, std::uint8_t kind) { return device(kind).get(47, {}, out); }
 int RemoteHardwareConfigure::setMTUParam(const MTUParam& in) { return device().set(115, {}, in); }
 int RemoteHardwareConfigure::getMTUParam(MTUParam& out) { return device().get(115, {}, out); }
 int RemoteHardwareConfigure::setIPFilterParam(const IPFilterParam& in) { return device().set(114, {}, in); }
@@ -54,10 +54,10 @@ int RemoteHardwareConfigure::getIPFilterParam(IPFilterParam& out) { return devic
 int RemoteHardwareConfigure::setDeviceSecurityParam(const DeviceSecurityParam& in) { return device().set(118, {}, in); }
 int RemoteHardwareConfigure::getDeviceSecurityParam(DeviceSecurityParam& out) { return device().get(118, {}, out); }
 
-int RemoteHardwareConfigure::setNTPParam(int ip, const NTPParam& in, std::uint8_t kind) { return device().set(14, {.ipProtoVer = ip}, in, kind); }
-int RemoteHardwareConfigure::getNTPParam(int ip, NTPParam& out, std::uint8_t kind) { return device().get(14, {.ipProtoVer = ip}, out, kind); }
-int RemoteHardwareConfigure::setNTPParamV2(int ip, const NTPParamV2& in, std::uint8_t kind) { return device().set(123, {.ipProtoVer = ip}, in, kind); }
-int RemoteHardwareConfigure::getNTPParamV2(int ip, NTPParamV2& out, std::uint8_t kind) { return device().get(123, {.ipProtoVer = ip}, out, kind); }
+int RemoteHardwareConfigure::setNTPParam(int ip, const NTPParam& in, std::uint8_t kind) { return device(kind).set(14, {.ipProtoVer = ip}, in); }
+int RemoteHardwareConfigure::getNTPParam(int ip, NTPParam& out, std::uint8_t kind) { return device(kind).get(14, {.ipProtoVer = ip}, out); }
+int RemoteHardwareConfigure::setNTPParamV2(int ip, const NTPParamV2& in, std::uint8_t kind) { return device(kind).set(123, {.ipProtoVer = ip}, in); }
+int RemoteHardwareConfigure::getNTPParamV2(int ip, NTPParamV2& out, std::uint8_t kind) { return device(kind).get(123, {.ipProtoVer = ip}, out); }
 int RemoteHardwareConfigure::setPPPoEParam(const PPPoEParam& in) { return device().set(15, {}, in); }
 int RemoteHardwareConfigure::getPPPoEParam(PPPoEParam& out) { return device().get(15, {}, out); }
 int RemoteHardwareConfigure::setDDNSParam(const DDNSParam& in) { return device().set(16, {}, in); }
@@ -71,12 +71,12 @@ int RemoteHardwareConfigure::setSMTPParam(const SMTPParam& in) { return device()
 int RemoteHardwareConfigure::getSMTPParam(SMTPParam& out) { return device().get(48, {}, out); }
 int RemoteHardwareConfigure::setSMTPParamEx(const SMTPParam& in) { return device().set(93, {}, in); }
 int RemoteHardwareConfigure::getSMTPParamEx(SMTPParam& out) { return device().get(93, {}, out); }
-int RemoteHardwareConfigure::setBonjourServiceParam(const BonjourServiceParam& in, std::uint8_t kind) { return device().set(94, {}, in, kind); }
-int RemoteHardwareConfigure::getBonjourServiceParam(BonjourServiceParam& out, std::uint8_t kind) { return device().get(94, {}, out, kind); }
-int RemoteHardwareConfigure::setUpnpServiceParam(const UpnpServiceParam& in, std::uint8_t kind) { return device().set(95, {}, in, kind); }
-int RemoteHardwareConfigure::getUpnpServiceParam(UpnpServiceParam& out, std::uint8_t kind) { return device().get(95, {}, out, kind); }
-int RemoteHardwareConfigure::setBroadcastParam(const BroadcastParam& in, std::uint8_t kind) { return device().set(46, {}, in, kind); }
-int RemoteHardwareConfigure::getBroadcastParam(BroadcastParam& out, std::uint8_t kind) { return device().get(46, {}, out, kind); }
+int RemoteHardwareConfigure::setBonjourServiceParam(const BonjourServiceParam& in, std::uint8_t kind) { return device(kind).set(94, {}, in); }
+int RemoteHardwareConfigure::getBonjourServiceParam(BonjourServiceParam& out, std::uint8_t kind) { return device(kind).get(94, {}, out); }
+int RemoteHardwareConfigure::setUpnpServiceParam(const UpnpServiceParam& in, std::uint8_t kind) { return device(kind).set(95, {}, in); }
+int RemoteHardwareConfigure::getUpnpServiceParam(UpnpServiceParam& out, std::uint8_t kind) { return device(kind).get(95, {}, out); }
+int RemoteHardwareConfigure::setBroadcastParam(const BroadcastParam& in, std::uint8_t kind) { return device(kind).set(46, {}, in); }
+int RemoteHardwareConfigure::getBroadcastParam(BroadcastParam& out, std::uint8_t kind) { return device(kind).get(46, {}, out); }
 int RemoteHardwareConfigure::setMulticastParam(const std::vector<MulticastParam>& in) { return device().set(108, {}, in); }
 int RemoteHardwareConfigure::getMulticastParam(std::vector<MulticastParam>& out) { return device().get(108, {}, out); }
 

@@ -20,7 +20,7 @@ int RemoteHardwareConfigure::setAllPTZParam(const std::vector<PTZParam>& in) { r
 int RemoteHardwareConfigure::getAllPTZParam(std::vector<PTZParam>& out) { return device().get(8, {.cameraId = -1}, out); }
 int RemoteHardwareConfigure::setPTZPreset(int camera, const std::vector<PTZPreset>& in) { return device().set(29, {.cameraId = camera}, in); }
 int RemoteHardwareConfigure::getPTZPreset(int camera, std::vector<PTZPreset>& out) { return device().get(29, {.cameraId = camera}, out); }
-int RemoteHardwareConfigure::deletePTZPreset(int camera, const std::vector<PTZPreset>& in) { return device().set(29, {.cameraId = camera}, in, binaryHead, Operator::remove); }
+int RemoteHardwareConfigure::deletePTZPreset(int camera, const std::vector<PTZPreset>& in) { return device().set(29, {.cameraId = camera}, in, Operator::remove); }
 int RemoteHardwareConfigure::setPTZTimer(int camera, const PTZTimer& in) { return device().setOne(86, {.cameraId = camera}, in); }
 int RemoteHardwareConfigure::getPTZTimer(int camera, PTZTimer& out) { return device().getOne(86, {.cameraId = camera}, out); }
 int RemoteHardwareConfigure::setAllPTZTimer(const std::vector<PTZTimer>& in) { return device().set(86, {.cameraId = -1}, in); }

@@ -60,10 +60,10 @@ int RemoteHardwareConfigure::stopAlarmCenter() {
     return setDeviceServiceParam(param);
 }
 int RemoteHardwareConfigure::addRegisterAlarmServer(const InetAddr& server) {
-    return device().set(56, {.reserveValue = {1}}, toServer(server), binaryHead, registerOperation);
+    return device().set(56, {.reserveValue = {1}}, toServer(server), registerOperation);
 }
 int RemoteHardwareConfigure::deleteRegisterAlarmServer(const InetAddr& server) {
-    return device().set(56, {}, toServer(server), binaryHead, registerOperation);
+    return device().set(56, {}, toServer(server), registerOperation);
 }
 
 }  // namespace vexcore

@@ -5,15 +5,10 @@
 #include "vexcore/configure/Facade.h"
 
 namespace vexcore {
-namespace {
 
-constexpr std::uint8_t recorder = 2;
-
-}  // namespace
-
-NVRRemoteSystem::NVRRemoteSystem() { setKind(recorder); }
-NVRRemoteSystem::NVRRemoteSystem(const DeviceInfo& device) : RemoteObject(device) { setKind(recorder); }
-NVRRemoteSystem::NVRRemoteSystem(const DeviceInfoEx& device) : RemoteObject(device) { setKind(recorder); }
+NVRRemoteSystem::NVRRemoteSystem() { setKind(recorderKind); }
+NVRRemoteSystem::NVRRemoteSystem(const DeviceInfo& device) : RemoteObject(device) { setKind(recorderKind); }
+NVRRemoteSystem::NVRRemoteSystem(const DeviceInfoEx& device) : RemoteObject(device) { setKind(recorderKind); }
 
 void NVRRemoteSystem::setTransferProtocol(int protocol) { RemoteObject::setTransferProtocol(facadeProtocol(protocol)); }
 void NVRRemoteSystem::setTimeout(int milliseconds) {
@@ -21,7 +16,7 @@ void NVRRemoteSystem::setTimeout(int milliseconds) {
 }
 
 int NVRRemoteSystem::getSystemInfo(const InetAddr& address, DeviceSummaryInfo& info, int transferProtocol) {
-    return RemoteHardwareConfigure::getSystemInfo(address, info, transferProtocol, recorder);
+    return RemoteHardwareConfigure::getSystemInfo(address, info, transferProtocol, recorderKind);
 }
 
 }  // namespace vexcore

@@ -33,12 +33,12 @@ int checkId(const char* id) {
 
 int RemoteRecordConfigure::setRecordPolicy(int camera, const RecordPolicy& in) { return device().setOne(53, {.cameraId = camera}, in); }
 int RemoteRecordConfigure::getRecordPolicy(int camera, RecordPolicy& out) { return device().getOne(53, {.cameraId = camera}, out); }
-int RemoteRecordConfigure::setAllRecordPolicy(const std::vector<RecordPolicy>& in, std::uint8_t kind) { return device().set(53, {.cameraId = -1}, in, kind); }
-int RemoteRecordConfigure::getAllRecordPolicy(std::vector<RecordPolicy>& out, std::uint8_t kind) { return device().get(53, {.cameraId = -1}, out, kind); }
-int RemoteRecordConfigure::setRecordDirInfo(const std::vector<RecordDirInfo>& in, std::uint8_t kind) { return device().set(57, {}, in, kind); }
-int RemoteRecordConfigure::getRecordDirInfo(std::vector<RecordDirInfo>& out, std::uint8_t kind) { return device().get(57, {}, out, kind); }
-int RemoteRecordConfigure::setSnapshotDirInfo(const std::vector<RecordDirInfo>& in, std::uint8_t kind) { return device().set(79, {}, in, kind); }
-int RemoteRecordConfigure::getSnapshotDirInfo(std::vector<RecordDirInfo>& out, std::uint8_t kind) { return device().get(79, {}, out, kind); }
+int RemoteRecordConfigure::setAllRecordPolicy(const std::vector<RecordPolicy>& in, std::uint8_t kind) { return device(kind).set(53, {.cameraId = -1}, in); }
+int RemoteRecordConfigure::getAllRecordPolicy(std::vector<RecordPolicy>& out, std::uint8_t kind) { return device(kind).get(53, {.cameraId = -1}, out); }
+int RemoteRecordConfigure::setRecordDirInfo(const std::vector<RecordDirInfo>& in, std::uint8_t kind) { return device(kind).set(57, {}, in); }
+int RemoteRecordConfigure::getRecordDirInfo(std::vector<RecordDirInfo>& out, std::uint8_t kind) { return device(kind).get(57, {}, out); }
+int RemoteRecordConfigure::setSnapshotDirInfo(const std::vector<RecordDirInfo>& in, std::uint8_t kind) { return device(kind).set(79, {}, in); }
+int RemoteRecordConfigure::getSnapshotDirInfo(std::vector<RecordDirInfo>& out, std::uint8_t kind) { return device(kind).get(79, {}, out); }
 int RemoteRecordConfigure::getRecordQualityParam(int camera, RecordQualityParam& out) { return device().getOne(26, {.cameraId = camera}, out); }
 int RemoteRecordConfigure::startManualRecord(const ManualRecordParameter& in) { return device().send(720, in); }
 int RemoteRecordConfigure::getManualRecordStatus(std::vector<ManualRecordStatus>& out) { return device().ask(722, 723, out); }
@@ -49,11 +49,11 @@ int RemoteRecordConfigure::stopRecordService() { return device().send(740); }
 
 int RemoteRecordConfigure::setRecordPolicy(const char* deviceId, int camera, const RecordPolicy& policy) {
     if (const int result = checkId(deviceId)) return result;
-    return device().setOne(53, {.cameraId = camera, .requestDeviceId = deviceId}, policy, xmlHead);
+    return device(recorderKind).setOne(53, {.cameraId = camera, .requestDeviceId = deviceId}, policy);
 }
 int RemoteRecordConfigure::getRecordPolicy(const char* deviceId, int camera, RecordPolicy& policy) {
     if (const int result = checkId(deviceId)) return result;
-    return device().getOne(53, {.cameraId = camera, .requestDeviceId = deviceId}, policy, xmlHead);
+    return device(recorderKind).getOne(53, {.cameraId = camera, .requestDeviceId = deviceId}, policy);
 }
 
 int RemoteRecordConfigure::setRecordFileHead(const char* text) {

@@ -88,17 +88,16 @@ int Exchange::getPart(int subCommand, std::string_view headAndBody, bool asXml, 
     return 0;
 }
 
-int Exchange::setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, HeadFormat format,
-                      Operator operation) {
+int Exchange::setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, Operator operation) {
     const CommandRow& row = configureRow(subCommand);
-    std::string body = headOf(subCommand, param, operation, isXmlHead(row, format));
+    std::string body = headOf(subCommand, param, operation, row.hasXmlHead || hasXmlHeads_);
     return writeBody(value, row, body) ? setPart(subCommand, body) : -2;
 }
 
 int Exchange::getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation,
-                      RecordRef out, HeadFormat format) {
+                      RecordRef out) {
     const CommandRow& row = configureRow(subCommand);
-    const bool asXml = isXmlHead(row, format);
+    const bool asXml = row.hasXmlHead || hasXmlHeads_;
     std::string question = headOf(subCommand, param, operation, asXml), answer;
     if (!wanted) {
         question += writeQuestion(row);

@@ -12,32 +12,26 @@
 
 namespace vexcore {
 
-/// How a configure command's head travels: 1 as bytes, anything else as XML. Devices call it their kind.
-using HeadFormat = std::uint8_t;
-inline constexpr HeadFormat binaryHead = 1;
-inline constexpr HeadFormat xmlHead = 2;
-inline constexpr HeadFormat ownHead = 0;  ///< the one of the exchange
-
 /// The one way in which a device is asked and told something. Results are 0, an error code of ours, or the code by
 /// which the device refuses. What the caller passes for an answer is replaced only on success.
 class Exchange {
 public:
-    /// The parameter's device fields go into every head.
-    Exchange(CommandChannel& channel, int timeoutMs, ConfigureParam device, HeadFormat own = binaryHead)
-        : channel_(channel), timeoutMs_(timeoutMs), device_(std::move(device)), own_(own) {}
+    /// The parameter's device fields go into every head of a part; some devices read these heads as XML.
+    Exchange(CommandChannel& channel, int timeoutMs, ConfigureParam device, bool hasXmlHeads = false)
+        : channel_(channel), timeoutMs_(timeoutMs), device_(std::move(device)), hasXmlHeads_(hasXmlHeads) {}
 
     // Parts of a device, by the number of command 401's sub-command.
 
     template <class Content>
-    int get(int subCommand, const ConfigureParam& param, Content& out, HeadFormat format = binaryHead) {
-        return fill(out, [&](RecordRef read) { return getInto(subCommand, param, {}, Operator::get, read, format); });
+    int get(int subCommand, const ConfigureParam& param, Content& out) {
+        return fill(out, [&](RecordRef read) { return getInto(subCommand, param, {}, Operator::get, read); });
     }
 
     /// The first of a list; an empty one leaves the record as it was.
     template <class Record>
-    int getOne(int subCommand, const ConfigureParam& param, Record& out, HeadFormat format = binaryHead) {
+    int getOne(int subCommand, const ConfigureParam& param, Record& out) {
         std::vector<Record> read;
-        const int result = get(subCommand, param, read, format);
+        const int result = get(subCommand, param, read);
         if (result == 0 && !read.empty()) out = std::move(read.front());
         return result;
     }
@@ -47,20 +41,18 @@ public:
     int select(int subCommand, const ConfigureParam& param, const Wanted& wanted, Content& out,
                Operator operation = Operator::get) {
         return fill(out, [&](RecordRef read) {
-            return getInto(subCommand, param, refer(wanted), operation, read, binaryHead);
+            return getInto(subCommand, param, refer(wanted), operation, read);
         });
     }
 
     template <class Content>
-    int set(int subCommand, const ConfigureParam& param, const Content& value, HeadFormat format = binaryHead,
-            Operator operation = Operator::set) {
-        return setFrom(subCommand, param, refer(value), format, operation);
+    int set(int subCommand, const ConfigureParam& param, const Content& value, Operator operation = Operator::set) {
+        return setFrom(subCommand, param, refer(value), operation);
     }
 
     template <class Record>
-    int setOne(int subCommand, const ConfigureParam& param, const Record& value, HeadFormat format = binaryHead,
-               Operator operation = Operator::set) {
-        return set(subCommand, param, std::vector<Record>{value}, format, operation);
+    int setOne(int subCommand, const ConfigureParam& param, const Record& value, Operator operation = Operator::set) {
+        return set(subCommand, param, std::vector<Record>{value}, operation);
     }
 
     // Parts that hold nothing but one value, by the accessor of their record.
@@ -137,10 +129,8 @@ private:
         return result;
     }
 
-    int getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation, RecordRef out,
-                HeadFormat format);
-    int setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, HeadFormat format,
-                Operator operation);
+    int getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation, RecordRef out);
+    int setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, Operator operation);
     int askPartInto(int subCommand, const ConfigureParam& param, ConstRecordRef value, int answerCommand, RecordRef out,
                     Operator operation);
     int sendFrom(int command, ConstRecordRef request, std::string_view behind);
@@ -148,9 +138,6 @@ private:
                 RecordRef out);
     int askForPiecesInto(int command, ConstRecordRef request, int answerCommand, RecordRef out);
 
-    bool isXmlHead(const CommandRow& row, HeadFormat format) const {
-        return row.hasXmlHead || (format == ownHead ? own_ : format) != binaryHead;
-    }
     std::string headOf(int subCommand, const ConfigureParam& param, Operator operation, bool asXml) const;
     int setPart(int subCommand, std::string_view headAndBody);
     int getPart(int subCommand, std::string_view headAndBody, bool asXml, std::string& body);
@@ -160,7 +147,7 @@ private:
     CommandChannel& channel_;
     const int timeoutMs_;
     const ConfigureParam device_;
-    const HeadFormat own_;
+    const bool hasXmlHeads_;
 };
 
 }  // namespace vexcore

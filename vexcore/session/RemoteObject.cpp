@@ -25,7 +25,9 @@ struct RemoteObject::State {
     DeviceInfoEx device;
     int timeoutMs = defaultTimeoutMs;
     int protocol = 2;
-    std::uint8_t kind = 1;
+    std::uint8_t kind = cameraKind;
+
+    bool hasXmlHeads(std::uint8_t wanted) const { return (wanted == ownKind ? kind : wanted) != cameraKind; }
 
     bool isOpening = false;
     std::atomic<bool> isCancelled{false};
@@ -139,18 +141,18 @@ void RemoteObject::setKind(std::uint8_t kind) {
     state_->kind = kind;
 }
 
-DeviceCall RemoteObject::device() const {
+DeviceCall RemoteObject::device(std::uint8_t kind) const {
     static const auto& closed = *new std::shared_ptr<CommandChannel>(new ClosedChannel);  // for the very end too
     const std::lock_guard guard(state_->mutex);
     ConfigureParam device;
     device.deviceId = state_->device.getDeviceID();
     device.deviceType = state_->device.getDeviceType();
-    return {state_->connection ? state_->connection : closed, state_->timeoutMs, device, state_->kind};
+    return {state_->connection ? state_->connection : closed, state_->timeoutMs, device, state_->hasXmlHeads(kind)};
 }
 
-DeviceCall RemoteObject::anybodysCall() const {
+DeviceCall RemoteObject::anybodysCall(std::uint8_t kind) const {
     const std::lock_guard guard(state_->mutex);
-    return {std::make_shared<DeviceConnection>(state_->device), state_->timeoutMs, {}, state_->kind};
+    return {std::make_shared<DeviceConnection>(state_->device), state_->timeoutMs, {}, state_->hasXmlHeads(kind)};
 }
 
 std::string RemoteObject::getLocalIp() const {
