@@ -16,7 +16,7 @@ namespace pelorus {
 /// of -1 stands for all of them, or for the device itself where a channel may be left out.
 ///
 /// Names and passwords travel enciphered where devices expect it: -663 when they can't be (nothing is sent then), -664
-/// when those in an answer can't be read. Operations marked "readable" send them as they are.
+/// when those in an answer can't be read. Operations marked "in the clear" send them as they are.
 class DeviceControllerImpl : public BaseController {
 public:
     // Device: identity, clock, language, services, software, plain commands
@@ -73,7 +73,7 @@ public:
     int getQuenorDDNSAbility(QuenorDDNSAbility& out, int channel = -1);
     int getQuenorDDNSAbilityWithChannelId(QuenorDDNSAbility& out);
     int getQuenorDDNSParam(QuenorDDNSParam& out);
-    int setQuenorDDNSParam(const QuenorDDNSParam& item);  // readable
+    int setQuenorDDNSParam(const QuenorDDNSParam& item);  // in the clear
     int getDevicePort(DevicePort& out, int channel = -1);
     int setDevicePort(const DevicePort& item, int channel = -1);
     int getHostNetwork(int netId, int ipVersion, HostNetwork& out, int channel = -1);     // -14 without one
@@ -92,7 +92,7 @@ public:
     int getWifiStateParam(int channel, WifiStateParam& out);
     int getDDNSParam(DDNSParam& out, int channel = -1);
     int setDDNSParam(const DDNSParam& item, int channel = -1);
-    int setDDNSParamWithResult(const DDNSParam& item, int& result, int channel = -1);  // readable
+    int setDDNSParamWithResult(const DDNSParam& item, int& result, int channel = -1);  // in the clear
     int getAllDDNSProvider(std::vector<DDNSProvider>& out, int channel = -1);
     int getNTPParam(NTPParam& out, int channel = -1);
     int setNTPParam(const NTPParam& item, int channel = -1);
@@ -152,7 +152,7 @@ public:
     int getChannelDataBuffer(DataBuffer& out, int channel = -1);
     int setBackupSettingParameter(const BackupSettingParameter& item);
     int getBackupSettingParameter(BackupSettingParameter& out);
-    int createBackupTask(const BackupTask& item, int& taskId);  // readable
+    int createBackupTask(const BackupTask& item, int& taskId);  // in the clear
     int controlBackupTask(int taskId, bool on);
     int startBackupTask(int taskId);
     int startAllBackupTask();
@@ -192,8 +192,8 @@ public:
     int setPrivilegeUserNameAction(const std::string& userName, int channel = -1);
     int resetPrivilegeUserNameAction(const std::string& userName, int channel = -1);
     int getPrivilegeUser(PrivilegeUser& out, int channel = -1);
-    int setPrivilegeUser(const PrivilegeUser& item, int channel = -1);     // readable
-    int updatePrivilegeUser(const PrivilegeUser& item, int channel = -1);  // readable
+    int setPrivilegeUser(const PrivilegeUser& item, int channel = -1);     // in the clear
+    int updatePrivilegeUser(const PrivilegeUser& item, int channel = -1);  // in the clear
     int addPrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
     int deletePrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
     int modifyPrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
@@ -204,9 +204,9 @@ public:
     int setPrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
     int updatePrivilegeGroup(const PrivilegeGroup& item, int channel = -1);
     int setSystemUserParam(const std::string& systemUser, const std::string& newPassword,
-                           int channel = -1);  // readable
+                           int channel = -1);  // in the clear
     int getUserParam(UserParam& out);
-    int setUserParam(const UserParam& item);  // readable
+    int setUserParam(const UserParam& item);  // in the clear
 
     // Channel: channels, cameras, screen layouts, playback
     int getAllLiveVideoLayout(std::vector<LiveVideoLayout>& out);
@@ -400,8 +400,8 @@ public:
     int setAllIOAlarmOutActionParam(const std::vector<IOAlarmOutActionParam>& items, int channel = -1);
     int getIOAlarmOutActionParam(int action, IOAlarmOutActionParam& out, int channel = -1);
     int getAllIOAlarmOutActionParam(std::vector<IOAlarmOutActionParam>& out, int channel = -1);
-    int testSMTPActionParam(const SMTPActionParam& item, int& state, int channel = -1);  // readable
-    int setSMTPActionParam(const SMTPActionParam& item, int channel = -1);               // readable
+    int testSMTPActionParam(const SMTPActionParam& item, int& state, int channel = -1);  // in the clear
+    int setSMTPActionParam(const SMTPActionParam& item, int channel = -1);               // in the clear
     int getSMTPActionParam(SMTPActionParam& out, int channel = -1);
     int getAlarmServiceParam(int ipVersion, AlarmServiceParam& out, int channel = -1);
     int setAlarmServiceParam(const AlarmServiceParam& item, int channel = -1);

@@ -1,8 +1,15 @@
+#include <algorithm>
+
 #include "base/text/Numbers.h"
 #include "dictionary/engine/BinaryForm.h"
+#include "vexcore/AlarmRecordPolicy.h"
 #include "vexcore/DeviceRecordStatReport.h"
+#include "vexcore/ManualRecordPolicy.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/RecordQualityParam.h"
+#include "vexcore/ScheduleRecordParam.h"
+#include "vexcore/ScheduleRecordPolicy.h"
+#include "vexcore/domain/PolicyParts.h"
 #include "vexcore/messages/RecordServiceState.h"
 
 namespace vexcore {
@@ -46,6 +53,34 @@ bool RecordQualityParam::readBody(quenor::ByteReader& in) {
     VideoEncodeQuality& video = VideoEncodeQuality_;
     return video.setImageFormatId(format) && video.setFrameRate(frameRate) && video.setBitRateType(bitRateType) &&
            video.setBitRate(bitRate) && video.setQuant(quant) && video.setQuality(quality);
+}
+
+bool AlarmRecordPolicy::setAlarmRecordTime(int before, int after) {
+    return setAlarmPreRecordTime(before) && setAlarmDelayRecordTime(after);
+}
+
+void AlarmRecordPolicy::addAlarmEvent(const AlarmEvent& event) { addOnce(AlarmEventList_, event); }
+
+bool AlarmRecordPolicy::operator==(const AlarmRecordPolicy& other) const {
+    return AlarmPreRecordTime_ == other.AlarmPreRecordTime_ && AlarmDelayRecordTime_ == other.AlarmDelayRecordTime_ &&
+           AlarmRecordFileLockedState_ == other.AlarmRecordFileLockedState_ &&
+           AlarmRecordOpenState_ == other.AlarmRecordOpenState_ &&
+           std::ranges::is_permutation(AlarmEventList_, other.AlarmEventList_);
+}
+
+bool ManualRecordPolicy::operator==(const ManualRecordPolicy& other) const {
+    return PreRecordTime_ == other.PreRecordTime_ && FileLocked_ == other.FileLocked_;
+}
+
+bool ScheduleRecordPolicy::operator==(const ScheduleRecordPolicy& other) const {
+    return ScheduleRecordOpenState_ == other.ScheduleRecordOpenState_ &&
+           ScheduleRecordType_ == other.ScheduleRecordType_ &&
+           haveSameDays(ScheduleTimeParam_, other.ScheduleTimeParam_);
+}
+
+bool ScheduleRecordParam::operator==(const ScheduleRecordParam& other) const {
+    return DeviceId_ == other.DeviceId_ && CameraId_ == other.CameraId_ && EnableRecord_ == other.EnableRecord_ &&
+           ScheduleRecordType_ == other.ScheduleRecordType_ && EnableRecordAudio_ == other.EnableRecordAudio_;
 }
 
 }  // namespace vexcore

@@ -4,8 +4,11 @@
 #include "base/text/Numbers.h"
 #include "base/time/DateTime.h"
 #include "dictionary/engine/XmlForm.h"
+#include "vexcore/AlarmSnapshotPolicy.h"
 #include "vexcore/ManualSnapshotParameter.h"
+#include "vexcore/ScheduleSnapshotPolicy.h"
 #include "vexcore/SnapshotStatus.h"
+#include "vexcore/domain/PolicyParts.h"
 #include "vexcore/messages/SnapshotFileList.h"
 
 namespace vexcore {
@@ -80,6 +83,28 @@ bool SnapshotFileList::fromXml(quenor::XmlElement element) {
         }
     }
     return true;
+}
+
+bool AlarmSnapshotPolicy::setAlarmSnapshotTime(int before, int after) {
+    return setAlarmPreSnapshotTime(before) && setAlarmDelaySnapshotTime(after);
+}
+
+void AlarmSnapshotPolicy::addAlarmEvent(const AlarmEvent& event) { addOnce(AlarmEventList_, event); }
+
+bool AlarmSnapshotPolicy::operator==(const AlarmSnapshotPolicy& other) const {
+    return SnapshotParameter_ == other.SnapshotParameter_ && AlarmPreSnapshotTime_ == other.AlarmPreSnapshotTime_ &&
+           AlarmDelaySnapshotTime_ == other.AlarmDelaySnapshotTime_ &&
+           AlarmSnapshotFileLockedState_ == other.AlarmSnapshotFileLockedState_ &&
+           AlarmSnapshotOpenState_ == other.AlarmSnapshotOpenState_ &&
+           std::ranges::is_permutation(AlarmEventList_, other.AlarmEventList_);
+}
+
+bool ScheduleSnapshotPolicy::operator==(const ScheduleSnapshotPolicy& other) const {
+    return ScheduleSnapshotOpenState_ == other.ScheduleSnapshotOpenState_ && ScheduleType_ == other.ScheduleType_ &&
+           SnapshotParameter_ == other.SnapshotParameter_ &&
+           haveSameDays(ScheduleTimeParam_, other.ScheduleTimeParam_) &&
+           std::ranges::is_permutation(*ScheduleTimeParam_.getScheduleTimeSegmentList(),
+                                       *other.ScheduleTimeParam_.getScheduleTimeSegmentList());
 }
 
 }  // namespace vexcore

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "vexcore/AlarmEvent.h"
+#include "vexcore/ScheduleTimeParam.h"
+
+namespace vexcore {
+
+// What the policies for recordings and for snapshots have in common.
+
+inline bool haveSameDays(const ScheduleTimeParam& one, const ScheduleTimeParam& other) {
+    return std::ranges::is_permutation(*one.getScheduleWeekList(), *other.getScheduleWeekList());
+}
+
+inline void addOnce(std::vector<AlarmEvent>& events, const AlarmEvent& event) {
+    const bool isThere = std::ranges::any_of(events, [&](const AlarmEvent& other) {
+        return other.getAlarmId() == event.getAlarmId() && other.getAlarmType() == event.getAlarmType();
+    });
+    if (!isThere) events.push_back(event);
+}
+
+}  // namespace vexcore
