@@ -23,7 +23,7 @@ public:
     void setCameraId(int cameraId);
     void setStreamId(int streamId);
     /// Makes no difference: it is TCP.
-    void setTransferProtocol(int protocol);
+    void setTransferProtocol(int /*protocol*/) {}
     /// Without a listener nothing is recorded. It hears 0 whenever the stream runs, and the code of each failure: -105
     /// when the disk takes no more, which ends the recording.
     void setMessageListener(IMessageListener* listener);

@@ -25,7 +25,6 @@ public:
 
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }
     void setDeviceInfo(const DeviceInfoEx& device) { setDeivceInfo(device); }
-    void setTransferProtocol(int protocol);
     /// At least 5000 ms.
     void setTimeout(int milliseconds);
 

@@ -32,7 +32,7 @@ public:
     void setDeviceInfo(const DeviceInfoEx& device);
     void setEncodeType(int encodeType);
     /// Makes no difference: it is TCP.
-    void setTransferProtocol(int protocol);
+    void setTransferProtocol(int /*protocol*/) {}
 
     /// -505 when it is open.
     int open();

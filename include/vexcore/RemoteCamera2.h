@@ -31,7 +31,7 @@ public:
     void setCameraId(int cameraId);
     void setDefaultStreamId(int streamId);
     /// Makes no difference: it is TCP unless the stream comes from a group.
-    void setTransferProtocol(int protocol);
+    void setTransferProtocol(int /*protocol*/) {}
     void setSocketBufSize(int bytes);
     /// Watches the stream that the device sends to a group, once for all who watch. It can't be paused or changed then.
     void setMulticastFlag(bool on);

@@ -36,7 +36,7 @@ public:
     void setCameraId(int cameraId);
     void setDefaultStreamId(int streamId);
     /// Makes no difference: it is TCP unless the stream comes from a group.
-    void setTransferProtocol(int protocol);
+    void setTransferProtocol(int /*protocol*/) {}
     /// Watches the stream that the device sends to a group, once for all who watch.
     void setMulticastFlag(bool on);
     bool getMulticastFlag() const;

@@ -28,7 +28,7 @@ public:
     void setCameraID(int cameraId);
     void setEncodeType(int encodeType);
     /// Makes no difference: it is TCP.
-    void setTransferProtocol(int protocol);
+    void setTransferProtocol(int /*protocol*/) {}
 
     /// -8 without a camera, -505 when it is open.
     int open();

@@ -32,7 +32,8 @@ public:
     void setTransfer(const RemoteObject& owner);
     /// How long an answer is waited for, in milliseconds.
     void setTimeout(int milliseconds);
-    void setTransferProtocol(int protocol);
+    /// Makes no difference: commands travel over TCP.
+    void setTransferProtocol(int /*protocol*/) {}
 
 protected:
     /// Devices of other kinds than a camera read the heads of some commands as XML.

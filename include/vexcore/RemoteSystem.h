@@ -36,7 +36,6 @@ public:
 
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }
     void setDeviceInfo(const DeviceInfoEx& device) { setDeivceInfo(device); }
-    void setTransferProtocol(int protocol);
     /// 0 and less mean 5000 ms.
     void setTimeout(int milliseconds);
 

@@ -89,7 +89,7 @@ class Camera:
         self.address = settings.ip
         self.users = {settings.user: settings.password}
         self.sessions = {}
-        self.words = itertools.count(FIRST_SESSION)
+        self.session_ids = itertools.count(FIRST_SESSION)
         self.clock_offset = timedelta()
         version = ip_address(settings.ip).version
         gateway = settings.gateway or (str(ip_network(f'{settings.ip}/{settings.mask}', strict=False)[1])
@@ -155,9 +155,9 @@ class Camera:
         user = self.login_user(request, 'UserParam')
         if user is None:
             return self.settings.refusal, []
-        word = next(self.words)
-        self.sessions[word] = Session(user, request.link, time.monotonic())
-        return 0, [Element('SessionId', SessionId=str(word))]
+        number = next(self.session_ids)
+        self.sessions[number] = Session(user, request.link, time.monotonic())
+        return 0, [Element('SessionId', SessionId=str(number))]
 
     def logout(self, request):
         del self.sessions[request.session]
@@ -166,17 +166,17 @@ class Camera:
     def heartbeat(self, request):
         return (0 if request.number('SessionId', 'SessionId') == request.session else INVALID), []
 
-    def is_logged_in(self, word):
-        session, now, limit = self.sessions.get(word), time.monotonic(), self.settings.session_seconds
+    def is_logged_in(self, number):
+        session, now, limit = self.sessions.get(number), time.monotonic(), self.settings.session_seconds
         if session and limit and now - session.last_used > limit:
-            del self.sessions[word]
+            del self.sessions[number]
             return False
         if session:
             session.last_used = now
         return session is not None
 
     def forget_link(self, link):
-        self.sessions = {word: session for word, session in self.sessions.items() if session.link is not link}
+        self.sessions = {number: session for number, session in self.sessions.items() if session.link is not link}
 
     def move_lens(self, request):
         return 0, [request.records['PTZOperation']]

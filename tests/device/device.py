@@ -45,7 +45,7 @@ gives records, a result or a raw body, the device itself isn't asked: no login i
     32504 cut                            half of the answer ("cut=30": 30 bytes), then nothing more on this connection
     32504 close=30                       the same, but the connection closes; "close" alone closes without an answer
     30521 stale=3                        three answers with older sequence numbers, then the right one
-    30521 number=30508                   a wrong answer number; "session=9": another session's word
+    30521 number=30508                   a wrong answer number; "session=9": another session's id
     30521 length                         a header that tells of 4 GB ("length=1000": 1,000 bytes), then the usual body
     30521 deep                           XML nested 100,000 deep ("deep=300")
     30521 garbage                        64 arbitrary bytes ("garbage=5000")

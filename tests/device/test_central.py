@@ -29,7 +29,7 @@ class AlarmTest(unittest.TestCase):
         with Devices('--older') as devices, Client(devices.list[0]) as client:
             port = int(ask(client, '12').get('Port'))
             with Client(devices.list[0] | {'port': port}, False) as data:
-                data.word = client.word
+                data.session = client.session
                 channel = ask(data, '18', ChannelType=0).get('DataChannelId')
                 devices.tell('alarms 300')
                 devices.tell('558 delay=100')

@@ -108,7 +108,7 @@ class MediaTest(unittest.TestCase):
         """Another connection, to where data goes."""
         port = int(ask(client, '12').get('Port'))
         data = self.enterContext(Client(devices.list[0] | {'port': port}, False))
-        data.word = client.word
+        data.session = client.session
         return data
 
     def await_look(self, devices, name, fits):
@@ -254,7 +254,7 @@ class MediaTest(unittest.TestCase):
                 for client in (login, command, data):
                     client.ask(415)
                     client.secure()
-                command.word = data.word = login.exchange(Command(2, BODIES['2'].pack(BODIES['2'].example)))[0].word
+                command.session = data.session = login.exchange(Command(2, BODIES['2'].pack(BODIES['2'].example)))[0].session
                 channel = ask(data, '18', ChannelType=0).get('DataChannelId')
                 data.file.close()
                 bare = data.socket.unwrap()  # sends the closing alert and reads the device's

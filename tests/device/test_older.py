@@ -28,12 +28,12 @@ class Client:
     def __init__(self, device, login=True):
         self.socket = socket.create_connection((device['ip'], device['port']), 30)
         self.file = self.socket.makefile('rb')
-        self.word, self.sequence = 0, 0
+        self.session, self.sequence = 0, 0
         if login:
             with Client(device, False) as other:
                 frame, answer = other.exchange(Command(2, BODIES['2'].pack(BODIES['2'].example)))
                 assert read_general(answer) == (2, 0, 0), answer
-            self.word = frame.word
+            self.session = frame.session
 
     def __enter__(self):
         return self
@@ -50,7 +50,7 @@ class Client:
 
     def send(self, command):
         self.sequence += 1
-        self.socket.sendall(Frame(command.pack(), self.word, self.sequence, 0).pack())
+        self.socket.sendall(Frame(command.pack(), self.session, self.sequence, 0).pack())
 
     def receive(self):
         frame, length = read_frame_head(self.file.read(24))
@@ -144,10 +144,10 @@ class DeviceTest(unittest.TestCase):
                 record.set(field, wrong)
                 self.assertEqual(read_general(client.ask(2, account.pack(record))), (2, -1, code))
         with Client(self.device) as first, Client(self.device) as second:
-            self.assertNotEqual(first.word, second.word)
-            self.assertEqual(read_general(first.ask(17, struct.pack('>H', first.word))), (17, 0, 0))
+            self.assertNotEqual(first.session, second.session)
+            self.assertEqual(read_general(first.ask(17, struct.pack('>H', first.session))), (17, 0, 0))
             self.assertEqual(read_general(first.ask(3, account.pack(account.example))), (3, 0, 0))
-            self.assertEqual(read_general(first.ask(17, struct.pack('>H', first.word))), (17, -1, -512))
+            self.assertEqual(read_general(first.ask(17, struct.pack('>H', first.session))), (17, -1, -512))
             self.assertEqual(second.read(14).tag, 'NTPParam')
 
     def test_keeps_what_is_set(self):
@@ -321,7 +321,7 @@ class DeviceTest(unittest.TestCase):
             with self.assertRaises((ConnectionError, Malformed)):
                 client.read(14)
             with Client(device, False) as later:
-                later.word = client.word
+                later.session = client.session
                 self.assertEqual(later.read(14), (401, -1, -512))
 
     def test_tls(self):

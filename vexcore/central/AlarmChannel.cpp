@@ -7,12 +7,11 @@
 namespace vexcore {
 namespace {
 
-constexpr int timeoutMs = 5000;
 constexpr int lossMs = 15'000;
 
 }  // namespace
 
-AlarmChannel::AlarmChannel(const DeviceInfoEx& device) : channel_(device, timeoutMs), deviceId_(device.getDeviceID()) {}
+AlarmChannel::AlarmChannel(const DeviceInfoEx& device) : channel_(device), deviceId_(device.getDeviceID()) {}
 
 int AlarmChannel::open() {
     return channel_.open(DataChannel::Kind::alarms, [this] {

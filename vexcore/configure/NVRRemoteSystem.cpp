@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "vexcore/configure/Facade.h"
+#include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
 
@@ -10,9 +10,8 @@ NVRRemoteSystem::NVRRemoteSystem() { setKind(recorderKind); }
 NVRRemoteSystem::NVRRemoteSystem(const DeviceInfo& device) : RemoteObject(device) { setKind(recorderKind); }
 NVRRemoteSystem::NVRRemoteSystem(const DeviceInfoEx& device) : RemoteObject(device) { setKind(recorderKind); }
 
-void NVRRemoteSystem::setTransferProtocol(int protocol) { RemoteObject::setTransferProtocol(facadeProtocol(protocol)); }
 void NVRRemoteSystem::setTimeout(int milliseconds) {
-    RemoteObject::setTimeout(std::max(milliseconds, facadeTimeoutMs));
+    RemoteObject::setTimeout(std::max(milliseconds, Timeouts::answer));
 }
 
 int NVRRemoteSystem::getSystemInfo(const InetAddr& address, DeviceSummaryInfo& info, int transferProtocol) {

@@ -89,12 +89,11 @@ int RemoteHardwareConfigure::getSummaryInfo(DeviceSummaryInfo& info, std::uint8_
     return isOlder ? device.get(10, {}, info) : result;
 }
 
-int RemoteHardwareConfigure::getSystemInfo(const InetAddr& address, DeviceSummaryInfo& info, int transferProtocol,
+int RemoteHardwareConfigure::getSystemInfo(const InetAddr& address, DeviceSummaryInfo& info, int /*transferProtocol*/,
                                            std::uint8_t kind) {
     DeviceInfoEx device;
     device.setDeviceAddr(address);
     RemoteHardwareConfigure asker(device);
-    asker.setTransferProtocol(transferProtocol);
     return asker.getSummaryInfo(info, kind);
 }
 

@@ -9,7 +9,7 @@
 #include "vexcore/IPFilterParam.h"
 #include "vexcore/NetworkAlarmParam.h"
 #include "vexcore/RecordInfo.h"
-#include "vexcore/configure/Facade.h"
+#include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
 namespace {
@@ -19,10 +19,8 @@ bool isInterval(int seconds) { return isBetween(seconds, 10, 86'400); }
 
 }  // namespace
 
-void RemoteSystem::setTransferProtocol(int protocol) { RemoteObject::setTransferProtocol(facadeProtocol(protocol)); }
-
 void RemoteSystem::setTimeout(int milliseconds) {
-    RemoteObject::setTimeout(milliseconds > 0 ? milliseconds : facadeTimeoutMs);
+    RemoteObject::setTimeout(milliseconds > 0 ? milliseconds : Timeouts::answer);
 }
 
 int RemoteSystem::getSystemInfo(const InetAddr& address, DeviceSummaryInfo& info, int transferProtocol) {

@@ -10,11 +10,11 @@
 #include "vexcore/messages/RS485ChannelRequestCommand.h"
 #include "vexcore/messages/RS485ChannelResponseCommand.h"
 #include "vexcore/messages/RS485DataCommand.h"
+#include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
 namespace {
 
-constexpr int timeoutMs = 5000;
 constexpr int dataCommand = 618;
 enum DataType { writing = 1, asking = 3, delivering = 4 };
 
@@ -74,7 +74,7 @@ void RemoteRS485Ex::setDeviceInfo(const DeviceInfoEx& device) { state_->device =
 void RemoteRS485Ex::setRS485Device(const RS485Device& port) { state_->port = port; }
 
 int RemoteRS485Ex::open() {
-    const auto make = [this] { return std::make_shared<DataChannel>(state_->device, timeoutMs); };
+    const auto make = [this] { return std::make_shared<DataChannel>(state_->device); };
     return state_->channel.open(make, [this](DataChannel& channel) { return openPort(channel, state_->port); });
 }
 void RemoteRS485Ex::close() { state_->channel.close(); }
@@ -95,7 +95,7 @@ int RemoteRS485Ex::read(char* buffer, int length) {
     if (!channel) return -503;
     DeviceConnection& connection = *channel->media();
     if (const int result = connection.tell(channel->writeBytes(dataCommand, dataBody(asking, length)))) return result;
-    const quenor::PollDeadline deadline(timeoutMs);
+    const quenor::PollDeadline deadline(Timeouts::answer);
     for (std::string answer;;) {
         if (const int result = connection.hear(answer, deadline.left())) return connection.giveUp(result);
         CommandHead head;

@@ -17,13 +17,13 @@
 #include "vexcore/messages/FileSeek.h"
 #include "vexcore/messages/FileTime.h"
 #include "vexcore/messages/FileValue.h"
+#include "vexcore/protocol/Timeouts.h"
 #include "vexcore/protocol/UdpCommandHead.h"
 #include "vexcore/session/FrameReceiver.h"
 
 namespace vexcore {
 namespace {
 
-constexpr int timeoutMs = 5000;
 constexpr int notOpen = -503, noBuffer = -8;
 constexpr int overTcp = 2;
 enum Source { ofDevice = 1, ofFtpStore = 3 };
@@ -59,7 +59,7 @@ int hearRefusal(DeviceConnection& connection, std::string bytes) {
     UdpCommandHead frame;
     if (frame.read(bytes) && frame.bodyLength <= longest && UdpCommandHead::length + frame.bodyLength > come) {
         bytes.resize(UdpCommandHead::length + frame.bodyLength);
-        const int result = connection.receiveAll(std::span(bytes).subspan(come), timeoutMs);
+        const int result = connection.receiveAll(std::span(bytes).subspan(come), Timeouts::answer);
         const int refusal = result == 0 ? refusalIn(bytes) : 0;
         if (refusal != 0) return refusal;
     }
@@ -76,7 +76,7 @@ struct RemoteVideoFile::State {
     int open(const std::function<int(Exchange)>& request) {
         if (protocol != overTcp) return -217;
         file.close();
-        const auto make = [this] { return std::make_shared<DataChannel>(device, timeoutMs); };
+        const auto make = [this] { return std::make_shared<DataChannel>(device); };
         return file.open(make, [&](DataChannel& channel) {
             return channel.open(DataChannel::Kind::commands, [&] {
                 const int result = request(channel.here());
@@ -147,13 +147,13 @@ int RemoteVideoFile::readEx(char* buffer, unsigned size) {
         DeviceConnection& connection = *channel.media();
         if (const int result = connection.tell(channel.writeBytes(667, bodyOf(size)))) return result;
         char bytes[AVFrameInfoHead::Length];
-        if (const int result = connection.receiveAll(bytes, timeoutMs)) return connection.giveUp(result);
+        if (const int result = connection.receiveAll(bytes, Timeouts::answer)) return connection.giveUp(result);
         AVFrameInfoHead head;
         head.read(bytesOf(bytes, sizeof bytes));
         const auto length = static_cast<std::int32_t>(head.dataLength);
         if (length < 1) return static_cast<int>(length);
         if (head.dataLength > size) return hearRefusal(connection, {bytes, sizeof bytes});
-        const int result = connection.receiveAll({buffer, head.dataLength}, timeoutMs);
+        const int result = connection.receiveAll({buffer, head.dataLength}, Timeouts::answer);
         return result == 0 ? static_cast<int>(length) : connection.giveUp(result);
     });
 }

@@ -38,7 +38,7 @@ void copyQuality(const From& from, To& to) {
 AVConnector::AVConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality, Way way)
     : device_(device),
       cameraId_(cameraId),
-      channel_(device, timeoutMs_),
+      channel_(device),
       rtp_(way == Way::rtp ? std::make_unique<RtpChannel>() : nullptr),
       packets_(way == Way::rtp ? 0 : MediaPacketReader::FirstRoom),
       quality_(quality) {}

@@ -46,8 +46,6 @@ private:
     void complete(AVData& frame);
     std::string closeBody() const;
 
-    static constexpr int timeoutMs_ = 5000;
-
     const DeviceInfoEx device_;
     const int cameraId_;
     DataChannel channel_;

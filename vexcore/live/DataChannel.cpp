@@ -83,7 +83,7 @@ int DataChannel::connect(Kind kind) {
     media_ = std::make_unique<DeviceConnection>(device, session_);
     return connections_.use(*media_, [&] {
         const int opened = media_->open();
-        media_->keep();
+        media_->neverReconnect();
         if (opened != 0 || kind == Kind::commands) return opened;
         DataChannelRequestCommand request;
         request.setTransferProtocol(overTcp);

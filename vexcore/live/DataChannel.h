@@ -11,6 +11,7 @@
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/Exchange.h"
+#include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/ConnectionsInUse.h"
 #include "vexcore/session/DeviceConnection.h"
 
@@ -24,7 +25,7 @@ public:
     /// login, for media that travel in datagrams.
     enum class Kind { none, alarms, commands, sound, serialPort, turningUnit, video };
 
-    DataChannel(const DeviceInfoEx& device, int timeoutMs);
+    explicit DataChannel(const DeviceInfoEx& device, int timeoutMs = Timeouts::answer);
     ~DataChannel() { close(); }
 
     /// Logs in, asks where the device serves data, connects there and has the connection numbered. `request` then asks

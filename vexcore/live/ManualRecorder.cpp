@@ -22,7 +22,6 @@ struct ManualRecorder::State {
     DeviceInfoEx device;
     int cameraId = 0;
     int streamId = 1;
-    int protocol = 2;
     bool hasAudio = false;
     IMessageListener* listener = nullptr;
     std::string fileName;
@@ -54,7 +53,6 @@ ManualRecorder::~ManualRecorder() { stopRecord(); }
 void ManualRecorder::setDeviceInfo(const DeviceInfoEx& device) { state_->device = device; }
 void ManualRecorder::setCameraId(int cameraId) { state_->cameraId = cameraId; }
 void ManualRecorder::setStreamId(int streamId) { state_->streamId = streamId; }
-void ManualRecorder::setTransferProtocol(int protocol) { state_->protocol = protocol == 4 ? 1 : protocol; }
 void ManualRecorder::setMessageListener(IMessageListener* listener) { state_->listener = listener; }
 void ManualRecorder::setRecordAudioFlag(bool on) { state_->hasAudio = on; }
 void ManualRecorder::setRecordFileName(const char* name) {
@@ -77,7 +75,6 @@ int ManualRecorder::startRecord() {
     state.camera.setDeviceInfo(state.device);
     state.camera.setCameraId(state.cameraId);
     state.camera.setDefaultStreamId(state.streamId);
-    state.camera.setTransferProtocol(state.protocol);
     state.camera.setAutoConnectFlag(true);
     state.camera.setStreamFormat(AVFrameData::TransportStream);
     state.camera.wantAudio(state.hasAudio);

@@ -5,11 +5,11 @@
 #include "vexcore/AVData.h"
 #include "vexcore/live/StreamPackets.h"
 #include "vexcore/messages/VideoStreamCtrlCommand.h"
+#include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
 namespace {
 
-constexpr int answerMs = 5000;
 constexpr std::uint32_t clockRate = 90000;
 constexpr std::int64_t keepAliveInterval = 30'000'000;  // microseconds
 constexpr std::int64_t longestSilence = 50'000'000;
@@ -18,7 +18,7 @@ constexpr std::size_t toldOfAnId = 10;  // characters, in the head of a frame
 }  // namespace
 
 MulticastAVDataConnector::MulticastAVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId)
-    : AVDataConnector(device, cameraId, streamId, answerMs),
+    : AVDataConnector(device, cameraId, streamId, Timeouts::answer),
       deviceId_(std::string(device.getDeviceID()).substr(0, toldOfAnId)) {}
 
 int MulticastAVDataConnector::open() {

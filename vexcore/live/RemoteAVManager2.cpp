@@ -24,10 +24,8 @@ struct RemoteAVManager2::Session : AVSession {
     int turnAudio(bool on) override { return on ? camera.startAudio() : camera.stopAudio(); }
 };
 
-RemoteAVManager2::RemoteAVManager2(const DeviceInfoEx& device, int cameraId, int streamId, int transferProtocol)
-    : session_(std::make_shared<Session>(device, cameraId, streamId)) {
-    session_->camera.setTransferProtocol(transferProtocol);
-}
+RemoteAVManager2::RemoteAVManager2(const DeviceInfoEx& device, int cameraId, int streamId, int /*transferProtocol*/)
+    : session_(std::make_shared<Session>(device, cameraId, streamId)) {}
 RemoteAVManager2::~RemoteAVManager2() { close(); }
 
 void RemoteAVManager2::setNotifyWindow(unsigned window, unsigned messageId, const void* parameter) {

@@ -12,7 +12,6 @@ namespace vexcore {
 struct RemoteAudioPlayer2::State {
     DeviceInfoEx device;
     int encodeType = EncoderType::G711A;
-    int protocol = 2;
     Opened<InterPhoneTCPConnector> sound;
     std::mutex writing;  // a turn; close() needs none
 };
@@ -26,7 +25,6 @@ RemoteAudioPlayer2::~RemoteAudioPlayer2() { close(); }
 
 void RemoteAudioPlayer2::setDeviceInfo(const DeviceInfoEx& device) { state_->device = device; }
 void RemoteAudioPlayer2::setEncodeType(int encodeType) { state_->encodeType = encodeType; }
-void RemoteAudioPlayer2::setTransferProtocol(int protocol) { state_->protocol = protocol == 1 ? 4 : protocol; }
 
 int RemoteAudioPlayer2::open() {
     const auto make = [this] { return std::make_shared<InterPhoneTCPConnector>(state_->device, state_->encodeType); };

@@ -6,11 +6,11 @@
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"
 #include "vexcore/live/UnicastAVDataConnector.h"
+#include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
 namespace {
 
-constexpr int defaultTimeoutMs = 5000;
 constexpr int notOpen = -503;
 
 }  // namespace
@@ -20,10 +20,9 @@ using Stream = AVDataConnector;
 struct RemoteCamera2::State {
     std::mutex mutex;  // of the settings
     DeviceInfoEx device;
-    int timeoutMs = defaultTimeoutMs;
+    int timeoutMs = Timeouts::answer;
     int cameraId = 0;
     int streamId = 1;
-    int protocol = 2;
     int socketBufferSize = 1 << 20;
     bool isMulticast = false;
 
@@ -66,10 +65,9 @@ RemoteCamera2::RemoteCamera2(const DeviceInfoEx& device, int cameraId, int strea
 RemoteCamera2::~RemoteCamera2() { close(); }
 
 void RemoteCamera2::setDeviceInfo(const DeviceInfoEx& device) { state_->set(state_->device, device); }
-void RemoteCamera2::setTimeout(int ms) { state_->set(state_->timeoutMs, ms > 0 ? ms : defaultTimeoutMs); }
+void RemoteCamera2::setTimeout(int ms) { state_->set(state_->timeoutMs, ms > 0 ? ms : Timeouts::answer); }
 void RemoteCamera2::setCameraId(int cameraId) { state_->set(state_->cameraId, cameraId); }
 void RemoteCamera2::setDefaultStreamId(int streamId) { state_->set(state_->streamId, streamId); }
-void RemoteCamera2::setTransferProtocol(int protocol) { state_->set(state_->protocol, protocol == 4 ? 1 : protocol); }
 void RemoteCamera2::setSocketBufSize(int bytes) { state_->set(state_->socketBufferSize, bytes); }
 
 void RemoteCamera2::setMulticastFlag(bool on) { state_->set(state_->isMulticast, on); }

@@ -102,7 +102,6 @@ void RemoteCamera3::setCameraId(int cameraId) {
     state_->camera.setCameraId(cameraId);
 }
 void RemoteCamera3::setDefaultStreamId(int streamId) { state_->camera.setDefaultStreamId(streamId); }
-void RemoteCamera3::setTransferProtocol(int protocol) { state_->camera.setTransferProtocol(protocol); }
 void RemoteCamera3::setMulticastFlag(bool on) { state_->camera.setMulticastFlag(on); }
 bool RemoteCamera3::getMulticastFlag() const { return state_->camera.getMulticastFlag(); }
 void RemoteCamera3::setStreamFormat(int format) { state_->format = format; }

@@ -15,13 +15,12 @@
 namespace vexcore {
 namespace {
 
-constexpr int timeoutMs = 5000;
 constexpr int sendBufferSize = 1 << 20;
 
 /// A stream towards a window. It is opened once.
 class DecoderTCPConnector {
 public:
-    DecoderTCPConnector(const DeviceInfoEx& device, int windowId) : channel_(device, timeoutMs), windowId_(windowId) {}
+    DecoderTCPConnector(const DeviceInfoEx& device, int windowId) : channel_(device), windowId_(windowId) {}
 
     int open() {
         const int result = channel_.open(DataChannel::Kind::video, [this] { return request(); });

@@ -19,7 +19,6 @@ struct RemoteMicrophone2::State {
     DeviceInfoEx device;
     int cameraId = noCamera;
     int encodeType = EncoderType::G711A;
-    int protocol = 2;
     Opened<MicrophoneTCPConnector> sound;
 
     std::mutex reading;  // a turn; close() needs none
@@ -44,7 +43,6 @@ RemoteMicrophone2::~RemoteMicrophone2() { close(); }
 void RemoteMicrophone2::setDeviceInfo(const DeviceInfoEx& device) { state_->device = device; }
 void RemoteMicrophone2::setCameraID(int cameraId) { state_->cameraId = cameraId; }
 void RemoteMicrophone2::setEncodeType(int encodeType) { state_->encodeType = encodeType; }
-void RemoteMicrophone2::setTransferProtocol(int protocol) { state_->protocol = protocol == 4 ? 1 : protocol; }
 
 int RemoteMicrophone2::open() {
     if (state_->cameraId == noCamera) return -8;

@@ -6,12 +6,13 @@
 #include "base/net/AccessAddress.h"
 #include "platform/Poll.h"
 #include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
 namespace {
 
 constexpr int mediaHole = 101, reportHole = 102;
-constexpr int answerMs = 5000, repeatMs = 1000;
+constexpr int repeatMs = 1000;
 constexpr std::size_t longestDatagram = 65'535;
 constexpr int noGroup = -201, noPorts = -202, notSent = -210, noAnswer = -213, closed = -503;
 constexpr int socketBufferSize = 1 << 20;
@@ -38,7 +39,7 @@ int hearAnswer(quenor::QNSocket& socket, quenor::Endpoint& device, int timeoutMs
 /// Datagrams are lost at times, so the device is asked again each second. Commands go bare here, without the frame that
 /// connections put around them.
 int makeHole(quenor::QNSocket& socket, int command, quenor::Endpoint& device) {
-    const quenor::PollDeadline deadline(answerMs);
+    const quenor::PollDeadline deadline(Timeouts::answer);
     ResponseCommand answer;
     int result = noAnswer;
     while (result == noAnswer && deadline.left() > 0) {

@@ -12,14 +12,13 @@
 namespace vexcore {
 namespace {
 
-constexpr int timeoutMs = 5000;
 constexpr int sendMs = 100;
 constexpr int mostTimeouts = 5;
 
 }  // namespace
 
 MicrophoneTCPConnector::MicrophoneTCPConnector(const DeviceInfoEx& device, int cameraId, int encodeType)
-    : channel_(device, timeoutMs), cameraId_(cameraId), encodeType_(encodeType), packets_(1 << 13) {}
+    : channel_(device), cameraId_(cameraId), encodeType_(encodeType), packets_(1 << 13) {}
 
 int MicrophoneTCPConnector::open() {
     return channel_.open(DataChannel::Kind::sound, [this] {
@@ -37,16 +36,16 @@ int MicrophoneTCPConnector::open() {
     });
 }
 
-int MicrophoneTCPConnector::read(AVData& frame, bool, bool, int limitMs) {
+int MicrophoneTCPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
     AVPacketHead head;
     const auto next = [&] { return nextStreamFrame(packets_, head, frame); };
-    const int result = receiveNext(*channel_.media(), packets_, next, limitMs);
+    const int result = receiveNext(*channel_.media(), packets_, next, timeoutMs);
     if (result == 0) frame.setCameraNo(cameraId_);
     return result;
 }
 
 InterPhoneTCPConnector::InterPhoneTCPConnector(const DeviceInfoEx& device, int encodeType)
-    : channel_(device, timeoutMs), encodeType_(encodeType) {}
+    : channel_(device), encodeType_(encodeType) {}
 
 int InterPhoneTCPConnector::open() {
     return channel_.open(DataChannel::Kind::sound, [this] {

@@ -6,18 +6,13 @@
 #include "vexcore/messages/TSAudioResponseCommand.h"
 
 namespace vexcore {
-namespace {
-
-constexpr int timeoutMs = 5000;
-
-}  // namespace
 
 TSAudioChannel::TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way, Carrier carrier)
     : device_(device),
       cameraId_(cameraId),
       command_(static_cast<int>(way)),
       carrier_(carrier),
-      channel_(device, timeoutMs) {}
+      channel_(device) {}
 
 int TSAudioChannel::open() {
     return channel_.open(DataChannel::Kind::commands, [this] { return request(); });

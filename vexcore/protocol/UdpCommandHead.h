@@ -19,7 +19,7 @@ struct UdpCommandHead {
     bool isCompressed = false;
     std::uint8_t otherFlags = 0;  ///< bits 1 to 7 of the flags, as they came
     std::uint32_t extraValue = 0;
-    std::uint16_t channelId = 0;  ///< the word that a device gave at the log-in, or the number of a data channel
+    std::uint16_t channelId = 0;  ///< the session id, or the number of a data channel
     std::uint32_t bodyLength = 0;
 
     std::string write() const;

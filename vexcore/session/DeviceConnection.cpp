@@ -102,7 +102,7 @@ int DeviceConnection::askForMode() {
         answer = std::move(received);
         return NextStep{};
     };
-    if (const int result = sendAndReceive(buildCommand(modeQuery, {}, device_.getDeviceID()), take, sendMs)) {
+    if (const int result = sendAndReceive(buildCommand(modeQuery, {}, device_.getDeviceID()), take, Timeouts::send)) {
         return result;
     }
     CommandHead head;
@@ -133,7 +133,7 @@ int DeviceConnection::prepare() {
     if (isClosed_) return -503;
     if (isUsable_ && isClean()) return 0;
     isUsable_ = false;
-    return isKept_ ? -212 : connect();
+    return mayReconnect_ ? connect() : -212;
 }
 
 int DeviceConnection::exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) {
@@ -148,7 +148,7 @@ int DeviceConnection::sendFrame(std::string_view command, std::string_view behin
     head.sequence = ++sequence_;
     head.channelId = session_ ? session_->getSessionId() : 0;
     head.bodyLength = static_cast<std::uint32_t>(command.size());
-    return transfer_->sendCommand(head.write().append(command).append(behind), {}, sendMs);
+    return transfer_->sendCommand(head.write().append(command).append(behind), {}, Timeouts::send);
 }
 
 int DeviceConnection::tell(const std::string& command, std::string_view behind) {
@@ -267,7 +267,7 @@ int DeviceConnection::sendAndReceive(const std::string& command, const AnswerTak
             if (belongsTo(first, sequence_, head, answer, device_.getDeviceID())) break;
             if (deadline.left() == 0) return -213;  // wrong answers may come faster than they are read
         }
-        answeredWord_ = head.channelId;
+        answeredSessionId_ = head.channelId;
         step = take(std::move(answer));
     }
 }

@@ -12,6 +12,7 @@
 #include "base/net/StreamTransfer.h"
 #include "base/net/TlsRemainder.h"
 #include "vexcore/protocol/CommandChannel.h"
+#include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/SecuritySession.h"
 
 namespace vexcore {
@@ -23,19 +24,16 @@ struct UdpCommandHead;
 /// question.
 class DeviceConnection : public CommandChannel {
 public:
-    static constexpr int connectMs = 3000;
-    static constexpr int sendMs = 3000;
-
     /// Without a session the device takes only what needs no login.
     explicit DeviceConnection(const DeviceInfoEx& device, std::shared_ptr<SecuritySession> session = {});
     ~DeviceConnection() override { close(); }
 
     /// Connects and asks how the device wants to be talked to; over TLS, if it says so.
-    int open(int timeoutMs = connectMs);
+    int open(int timeoutMs = Timeouts::connect);
     int exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) override;
     /// From now on there is no other connection behind this one, as the device knows it by what was opened over it:
     /// once it can't be used any more, exchanges give -212.
-    void keep() { isKept_ = true; }
+    void neverReconnect() { mayReconnect_ = false; }
     /// Ends what other threads wait for, at once and for good. Later exchanges give -503.
     void close();
     /// The same after a last command, which the device hears only if nobody waits for it.
@@ -77,8 +75,8 @@ public:
     /// Where the device was reached.
     quenor::Endpoint getPeer();
 
-    /// The word in the head of the last answer.
-    std::uint16_t getAnsweredWord() const { return answeredWord_; }
+    /// The session id in the head of the last answer.
+    std::uint16_t getAnsweredSessionId() const { return answeredSessionId_; }
 
 private:
     int connect();
@@ -91,20 +89,20 @@ private:
 
     const DeviceInfoEx device_;
     const std::shared_ptr<SecuritySession> session_;
-    int connectTimeoutMs_ = connectMs;
+    int connectTimeoutMs_ = Timeouts::connect;
 
     std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's, as is the next one
     std::uint32_t heardSequence_ = 0;
     std::mutex turn_;                                     // held for an exchange; close() doesn't need it
     std::atomic<bool> isUsable_{false};
-    std::atomic<bool> isKept_{false};
+    std::atomic<bool> mayReconnect_{true};
     bool asksForMode_ = true;
     std::uint32_t sequence_;
 
     std::mutex transferMutex_;  // between close() and the making of the transfer
     std::unique_ptr<quenor::StreamTransfer> transfer_;
     std::atomic<bool> isClosed_{false};
-    std::atomic<std::uint16_t> answeredWord_{0};
+    std::atomic<std::uint16_t> answeredSessionId_{0};
 };
 
 }  // namespace vexcore

@@ -4,14 +4,13 @@
 #include <mutex>
 #include <utility>
 
+#include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/DeviceCall.h"
 #include "vexcore/session/DeviceConnection.h"
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
 namespace {
-
-constexpr int defaultTimeoutMs = 5000;
 
 /// Stands in for the connection that an object doesn't have.
 class ClosedChannel : public CommandChannel {
@@ -23,8 +22,7 @@ class ClosedChannel : public CommandChannel {
 struct RemoteObject::State {
     mutable std::mutex mutex;  // for a moment, never over the network
     DeviceInfoEx device;
-    int timeoutMs = defaultTimeoutMs;
-    int protocol = 2;
+    int timeoutMs = Timeouts::answer;
     std::uint8_t kind = cameraKind;
 
     bool hasXmlHeads(std::uint8_t wanted) const { return (wanted == ownKind ? kind : wanted) != cameraKind; }
@@ -49,7 +47,6 @@ RemoteObject& RemoteObject::operator=(const RemoteObject& other) {
     const std::scoped_lock guard(state_->mutex, other.state_->mutex);
     state_->device = other.state_->device;
     state_->timeoutMs = other.state_->timeoutMs;
-    state_->protocol = other.state_->protocol;
     state_->kind = other.state_->kind;
     state_->connection = other.state_->connection;
     return *this;
@@ -129,11 +126,6 @@ void RemoteObject::setTransfer(const RemoteObject& owner) {
 void RemoteObject::setTimeout(int milliseconds) {
     const std::lock_guard guard(state_->mutex);
     state_->timeoutMs = milliseconds;
-}
-
-void RemoteObject::setTransferProtocol(int protocol) {
-    const std::lock_guard guard(state_->mutex);
-    state_->protocol = protocol;
 }
 
 void RemoteObject::setKind(std::uint8_t kind) {

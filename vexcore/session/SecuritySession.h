@@ -16,12 +16,11 @@ public:
 
     const DeviceInfoEx& getDeviceInfo() const { return device_; }
 
-    /// The word that the device gave. Frames take it as they are sent, so a new log-in reaches connections that are
-    /// open.
+    /// As the device gave it. Frames take it as they are sent, so a new log-in reaches connections that are open.
     std::uint16_t getSessionId() const { return sessionId_; }
     void setSessionId(std::uint16_t id) { sessionId_ = id; }
 
-    /// A connection broke or a keep-alive failed: the device may have restarted and know the word no more. The next one
+    /// A connection broke or a keep-alive failed: the device may have restarted and know the session id no more. The next one
     /// who opens logs in anew.
     bool isDoubtful() const { return isDoubtful_; }
     void setDoubtful(bool on) { isDoubtful_ = on; }

@@ -9,6 +9,7 @@
 #include "vexcore/messages/LoginParam.h"
 #include "vexcore/messages/SessionNumber.h"
 #include "vexcore/protocol/Exchange.h"
+#include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/DeviceConnection.h"
 
 namespace vexcore {
@@ -20,7 +21,6 @@ constexpr int logInCommand = 2;
 constexpr int logOutCommand = 3;
 constexpr int keepAliveCommand = 17;
 
-constexpr int answerMs = 5000;
 constexpr int quickConnectMs = 500;
 constexpr int quickAnswerMs = 2000;
 
@@ -124,11 +124,11 @@ void SecuritySessionManager::startLogIn(const EntryPointer& entry) {
 
 void SecuritySessionManager::logIn(const EntryPointer& entry) {
     SecuritySession& session = *entry->session;
-    SecuritySession fresh(session.getDeviceInfo());  // others use the old word until there is a new one
+    SecuritySession fresh(session.getDeviceInfo());  // others use the old session id until there is a new one
     const LoginParam login = loginOf(session.getDeviceInfo());
     int result = 0;
     for (const auto begin = std::chrono::steady_clock::now();;) {
-        result = tell(fresh, logInCommand, login, DeviceConnection::connectMs, answerMs);
+        result = tell(fresh, logInCommand, login, Timeouts::connect, Timeouts::answer);
         if (result != busy) break;
         std::unique_lock lock(mutex_);
         if (changed_.wait_for(lock, busyPause, [&] { return isEnding_; })) break;
@@ -147,7 +147,7 @@ void SecuritySessionManager::logIn(const EntryPointer& entry) {
     if (!isWanted && entry->state == State::in) logOut(entry);
 }
 
-/// A failure says nothing about the word that others have had from an earlier log-in, so they keep it.
+/// A failure says nothing about the session id that others have had from an earlier log-in, so they keep it.
 void SecuritySessionManager::settle(Entry& entry, int result) {
     entry.state = result == 0 || entry.session->getSessionId() != 0 ? State::in : State::out;
     entry.result = result;
@@ -248,10 +248,10 @@ int SecuritySessionManager::talk(SecuritySession& session, int connectMs,
 
 template <class Request>
 int SecuritySessionManager::tell(SecuritySession& session, int command, const Request& request, int connectMs,
-                                 int answerLimitMs) {
+                                 int answerMs) {
     return talk(session, connectMs, [&](DeviceConnection& connection) {
-        const int result = Exchange(connection, answerLimitMs, {}).send(command, request);
-        if (result == 0 && command == logInCommand) session.setSessionId(connection.getAnsweredWord());
+        const int result = Exchange(connection, answerMs, {}).send(command, request);
+        if (result == 0 && command == logInCommand) session.setSessionId(connection.getAnsweredSessionId());
         return result;
     });
 }

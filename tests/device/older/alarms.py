@@ -44,8 +44,8 @@ class Alarms:
             form, numbers = self.waiting.popleft()
             data = self.pack(form, numbers)
             self.sent += len(numbers)
-            for word, link in list(self.links.values()):
-                link.writer.write(Frame(data, word, next(self.sequence)).pack())
+            for session, link in list(self.links.values()):
+                link.writer.write(Frame(data, session, next(self.sequence)).pack())
                 with contextlib.suppress(ConnectionError):
                     await link.writer.drain()
         self.is_sending = False
@@ -69,7 +69,7 @@ def open_channel(device, request):
     if link in (None, request.link) or kind != 0:
         raise Refused(INVALID)
     consumer = next(device.consumers)
-    device.alarms.links[consumer] = request.word, link
+    device.alarms.links[consumer] = request.session, link
     device.alarms.send()
     device.records['559'].set('ConsumerId', str(consumer))
     return device.tell('559')

@@ -28,7 +28,7 @@ PROBES = ('21', '401/10', '401/106')  # what anybody may ask in a datagram
 class Request:
     """A command, and what it came with."""
     command: Command
-    word: int
+    session: int
     link: object  # what belongs to its connection; None for datagrams
     setting: Setting = None
     is_group: bool = False  # came to all devices
@@ -95,13 +95,13 @@ class Device:
     # --- requests -----------------------------------------------------------------------------------------------------
 
     def read(self, frame, link):
-        request = Request(read_command(frame.body), frame.word, link)
+        request = Request(read_command(frame.body), frame.session, link)
         if request.command.number == SETTINGS:
             request.setting = read_setting(request.command.body)
         return request
 
     def execute(self, request):
-        """The answer, or None; the frame around it carries the request's session word, which a login changes."""
+        """The answer, or None; the frame around it carries the request's session id, which a login changes."""
         try:
             self.check(request)
             usual = use_setting if request.setting else use_record
@@ -155,7 +155,7 @@ class Device:
         """What a test may want to see: one thing by its name, or an overview."""
         seen = {'id': self.id, 'faults': self.faults, 'done': self.done, 'played': self.played, 'line': self.line.hex(),
                 'center': self.center, 'alarms': self.alarms.look(), 'ports': [ports.look() for ports in self.ports],
-                'sessions': {word: session.user for word, session in self.sessions.items()}}
+                'sessions': {number: session.user for number, session in self.sessions.items()}}
         if not name or name in seen:
             return seen[name] if name else seen
         if name not in self.bodies:

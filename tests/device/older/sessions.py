@@ -9,7 +9,7 @@ from older.wire import BAD_BODY, Malformed
 NO_PRIVILEGE, WRONG_NAME, WRONG_PASSWORD, LOCKED = -512, -507, -508, -515
 WITHOUT_LOGIN = ('2', '21', '415', '401/10', '401/106')
 ADMINISTRATORS = '1'
-FIRST_WORD, WORDS = 0x5101, 40_000
+FIRST_ID, IDS = 0x5101, 40_000
 
 
 @dataclass
@@ -22,9 +22,9 @@ def check(device, request):
     """Who isn't logged in may ask little; who is no administrator changes no setting."""
     if request.name in WITHOUT_LOGIN or request.is_group:
         return
-    session, now, limit = device.sessions.get(request.word), time.monotonic(), device.options.session_seconds
+    session, now, limit = device.sessions.get(request.session), time.monotonic(), device.options.session_seconds
     if session and limit and now - session.last_used > limit:
-        del device.sessions[request.word]
+        del device.sessions[request.session]
         session = None
     if session is None:
         raise Refused(NO_PRIVILEGE)
@@ -44,19 +44,19 @@ def login(device, request):
         raise Refused(WRONG_PASSWORD)
     if user.get('LockFlag') == 'true':
         raise Refused(LOCKED)
-    numbers = range(device.done['2'], device.done['2'] + WORDS)
-    request.word = next(word for word in (FIRST_WORD + number % WORDS for number in numbers)
-                        if word not in device.sessions)
-    device.sessions[request.word] = Session(user.get('UserName'), time.monotonic())
+    numbers = range(device.done['2'], device.done['2'] + IDS)
+    request.session = next(each for each in (FIRST_ID + number % IDS for number in numbers)
+                           if each not in device.sessions)
+    device.sessions[request.session] = Session(user.get('UserName'), time.monotonic())
 
 
 def logout(device, request):
     device.unpack(request)
-    del device.sessions[request.word]
+    del device.sessions[request.session]
 
 
 def keep_session(device, request):
-    if int(device.unpack(request).get('Number')) != request.word:
+    if int(device.unpack(request).get('Number')) != request.session:
         raise Malformed(BAD_BODY, 'another session is kept alive than the frame names')
 
 

@@ -173,7 +173,7 @@ class OlderStation(Station):
         if request.setting:
             head, body = frame.body[:-len(request.setting.body) or None], request.setting.body
         self.log(frame.pack()[:FRAME.size] + head, body, device=self.camera.id, via=via, command=request.command.number,
-                 setting=request.setting.number if request.setting else 0, session=frame.word, sequence=frame.sequence)
+                 setting=request.setting.number if request.setting else 0, session=frame.session, sequence=frame.sequence)
 
 
 def script(rule, device, request):
@@ -200,14 +200,14 @@ def compose(rule, device, request, frame, answer):
     if 'inner' in rule:
         struct.pack_into('>I', data, COMMAND.size - 4, rule['inner'])
     numbers = (1, 1) if 'plain' in rule else (frame.sequence, frame.sequence)
-    word = rule.words.get('session', request.word)
-    right = bytearray(Frame(bytes(data), word, *numbers).pack(rule['length'] if 'length' in rule else None))
+    session = rule.words.get('session', request.session)
+    right = bytearray(Frame(bytes(data), session, *numbers).pack(rule['length'] if 'length' in rule else None))
     right[10] = PACKED if 'packed' in rule else 0
     late, foreign = device.respond(request, LATE), device.respond(request, FOREIGN)
     foreign.device_id = 'ANOTHER-DEVICE'
-    wrong = [Frame(late.pack(), word, frame.sequence - back, frame.sequence - back)
+    wrong = [Frame(late.pack(), session, frame.sequence - back, frame.sequence - back)
              for back in range(rule['stale'] if 'stale' in rule else 0, 0, -1)]
-    wrong += [Frame(foreign.pack(), word, *numbers)] * (rule['foreign'] if 'foreign' in rule else 0)
+    wrong += [Frame(foreign.pack(), session, *numbers)] * (rule['foreign'] if 'foreign' in rule else 0)
     return [*(each.pack() for each in wrong), bytes(right)]
 
 

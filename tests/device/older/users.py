@@ -21,7 +21,7 @@ def manage(device, request):
     if not end or name not in device.bodies or not action.isdigit():
         raise Malformed(BAD_HEAD, f'users are managed by {head!r}')
     record = device.bodies[name].unpack(body)
-    answer = SUBJECTS[name](device, int(action), record, device.sessions[request.word].user)
+    answer = SUBJECTS[name](device, int(action), record, device.sessions[request.session].user)
     device.done[f'{name}/{action}'] += 1
     return answer and Command(1020, write_xml(order) + b'\0' + device.bodies[name].pack(answer), device.id)
 

@@ -30,14 +30,14 @@ class Malformed(ValueError):
 
 @dataclass
 class Frame:
-    """The word is what a login gave; numbers are the sender's sequence and the one that it answers."""
+    """The session id is what a login gave; numbers are the sender's sequence and the one that it answers."""
     body: bytes
-    word: int = 0
+    session: int = 0
     sequence: int = 1
     answered: int = 1
 
     def pack(self, length=None):
-        return FRAME.pack(0xFF, 1, self.sequence & 0xFFFFFFFF, self.answered & 0xFFFFFFFF, 0, 0, self.word, bytes(3),
+        return FRAME.pack(0xFF, 1, self.sequence & 0xFFFFFFFF, self.answered & 0xFFFFFFFF, 0, 0, self.session, bytes(3),
                           len(self.body) if length is None else length) + self.body
 
 
@@ -45,12 +45,12 @@ def read_frame_head(data):
     """The frame without its body, and the body's length."""
     if len(data) < FRAME.size:
         raise Malformed(BAD_HEAD, f'a frame of {len(data)} bytes')
-    mark, version, sequence, answered, flags, extra, word, reserved, length = FRAME.unpack_from(data)
+    mark, version, sequence, answered, flags, extra, session, reserved, length = FRAME.unpack_from(data)
     if (mark, version, extra, reserved) != (0xFF, 1, 0, bytes(3)) or flags & ~0b1100:
         raise Malformed(BAD_HEAD, 'no frame: ' + data[:FRAME.size].hex())
     if not COMMAND.size <= length < LARGEST_BODY:
         raise Malformed(BAD_HEAD, f'a frame that announces {length} bytes')
-    return Frame(b'', word, sequence, answered), length
+    return Frame(b'', session, sequence, answered), length
 
 
 @dataclass

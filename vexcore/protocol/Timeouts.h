@@ -1,0 +1,12 @@
+#pragma once
+
+namespace vexcore {
+
+/// How long a silent device is waited for, in milliseconds, where an application says nothing else.
+struct Timeouts {
+    static constexpr int connect = 3000;
+    static constexpr int send = 3000;
+    static constexpr int answer = 5000;
+};
+
+}  // namespace vexcore
