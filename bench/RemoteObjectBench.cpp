@@ -10,6 +10,7 @@
 #include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/ConfigureHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/UdpCommandHead.h"
 
 using namespace vexcore;

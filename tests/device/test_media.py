@@ -254,7 +254,8 @@ class MediaTest(unittest.TestCase):
                 for client in (login, command, data):
                     client.ask(415)
                     client.secure()
-                command.session = data.session = login.exchange(Command(2, BODIES['2'].pack(BODIES['2'].example)))[0].session
+                answer, *_ = login.exchange(Command(2, BODIES['2'].pack(BODIES['2'].example)))
+                command.session = data.session = answer.session
                 channel = ask(data, '18', ChannelType=0).get('DataChannelId')
                 data.file.close()
                 bare = data.socket.unwrap()  # sends the closing alert and reads the device's

@@ -10,6 +10,7 @@
 #include "vexcore/messages/AlarmResponse.h"
 #include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 
 namespace vexcore {
 namespace {

@@ -13,6 +13,7 @@
 #include "vexcore/protocol/CommandDatagram.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/Exchange.h"
+#include "vexcore/protocol/ResponseCommand.h"
 
 namespace vexcore {
 namespace {

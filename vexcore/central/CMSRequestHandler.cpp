@@ -8,6 +8,7 @@
 #include "vexcore/DeviceWorkState.h"
 #include "vexcore/HeartbeatParam.h"
 #include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 
 namespace vexcore {
 namespace {

@@ -5,7 +5,7 @@
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/session/DeviceCall.h"
 #include "vexcore/session/DeviceConnection.h"
-#include "vexcore/session/FrameReceiver.h"
+#include "vexcore/session/PictureReceiver.h"
 
 namespace vexcore {
 namespace {

@@ -11,6 +11,7 @@
 #include "vexcore/messages/PTZChannelCloseCommand.h"
 #include "vexcore/messages/PTZChannelRequestCommand.h"
 #include "vexcore/messages/PTZChannelResponseCommand.h"
+#include "vexcore/protocol/ResponseCommand.h"
 
 namespace vexcore {
 namespace {

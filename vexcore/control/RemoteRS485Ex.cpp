@@ -10,6 +10,7 @@
 #include "vexcore/messages/RS485ChannelRequestCommand.h"
 #include "vexcore/messages/RS485ChannelResponseCommand.h"
 #include "vexcore/messages/RS485DataCommand.h"
+#include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {

@@ -27,14 +27,7 @@ int stateOf(int code) {
     return failed;
 }
 
-std::atomic<WindowPoster::Post> poster{nullptr};
-
 }  // namespace
-
-void WindowPoster::set(Post post) { poster = post; }
-void WindowPoster::post(unsigned window, unsigned messageId, int state, const void* parameter) {
-    if (const Post post = poster; post && window != 0 && messageId != 0) post(window, messageId, state, parameter);
-}
 
 void AVSession::setNotifyWindow(unsigned window, unsigned messageId, const void* parameter) {
     const std::lock_guard guard(mutex_);

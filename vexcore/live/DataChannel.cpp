@@ -7,6 +7,7 @@
 #include "vexcore/messages/AddressResponse.h"
 #include "vexcore/messages/DataChannelRequestCommand.h"
 #include "vexcore/messages/DataChannelResponseCommand.h"
+#include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {

@@ -5,7 +5,7 @@
 #include "vexcore/AVFrameData.h"
 #include "vexcore/EncoderType.h"
 #include "vexcore/live/Opened.h"
-#include "vexcore/live/TSAudioConnectors.h"
+#include "vexcore/live/TSAudioTransfer.h"
 
 namespace vexcore {
 namespace {

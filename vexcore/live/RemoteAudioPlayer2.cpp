@@ -4,8 +4,8 @@
 
 #include "vexcore/AVFrameData.h"
 #include "vexcore/EncoderType.h"
+#include "vexcore/live/InterPhoneTCPConnector.h"
 #include "vexcore/live/Opened.h"
-#include "vexcore/live/SoundConnectors.h"
 
 namespace vexcore {
 

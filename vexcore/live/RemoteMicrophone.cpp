@@ -7,7 +7,7 @@
 #include "vexcore/EncoderType.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"
-#include "vexcore/live/TSAudioConnectors.h"
+#include "vexcore/live/TSAudioConnector.h"
 
 namespace vexcore {
 namespace {

@@ -3,8 +3,8 @@
 #include <mutex>
 
 #include "vexcore/EncoderType.h"
+#include "vexcore/live/MicrophoneTCPConnector.h"
 #include "vexcore/live/Opened.h"
-#include "vexcore/live/SoundConnectors.h"
 #include "vexcore/live/StreamReader.h"
 
 namespace vexcore {

@@ -6,6 +6,7 @@
 #include "base/net/AccessAddress.h"
 #include "platform/Poll.h"
 #include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {

@@ -8,7 +8,6 @@ namespace {
 
 constexpr std::size_t textWidth = 32;
 constexpr std::size_t reservedBytes = 2;
-constexpr std::size_t longestResponse = 512;
 
 }  // namespace
 
@@ -35,25 +34,6 @@ std::string buildCommand(int commandId, std::string_view body, std::string_view 
     head.charset = static_cast<std::uint8_t>(quenor::CharSet::getCharSet());
     head.bodyLength = static_cast<std::uint32_t>(body.size());
     return head.write().append(body);
-}
-
-int ResponseCommand::read(std::string_view bytes) {
-    CommandHead head;
-    if (!head.read(bytes)) return -402;
-    if (head.commandId != commandId) return -401;
-    quenor::ByteReader in(bytes.substr(CommandHead::length));
-    const bool hasLength = bytes.size() <= longestResponse && head.bodyLength == in.left();
-    return hasLength && in.read(command) && in.read(state) && in.read(code) ? 0 : -404;
-}
-
-std::string ResponseCommand::write() const {
-    return quenor::ByteWriter().write(command).write(state).write(code).bytes();
-}
-
-int ResponseCommand::resultOf(int sentCommand) const {
-    if (command != sentCommand) return -501;
-    if (state != -1) return 0;
-    return code == 0 ? -501 : code;
 }
 
 }  // namespace vexcore

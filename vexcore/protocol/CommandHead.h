@@ -26,23 +26,4 @@ struct CommandHead {
 std::string buildCommand(int commandId, std::string_view body, std::string_view deviceId = {},
                          std::uint8_t version = 1);
 
-/// Command 5, by which a device answers whatever has no answer of its own.
-struct ResponseCommand {
-    static constexpr int commandId = 5;
-
-    std::int32_t command = 0;  ///< that it answers
-    std::int32_t state = 0;    ///< -1: refused
-    std::int32_t code = 0;     ///< the device's reason
-
-    /// 0, or -401 for another command, -402 and -404 for one of a wrong length.
-    int read(std::string_view bytes);
-
-    /// Its body, to acknowledge a piece of an answer.
-    std::string write() const;
-
-    /// What it means for whoever sent a command: 0, the device's code, or -501 when it answers another command or
-    /// refuses without a reason.
-    int resultOf(int sentCommand) const;
-};
-
 }  // namespace vexcore

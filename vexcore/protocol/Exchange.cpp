@@ -4,6 +4,7 @@
 #include "vexcore/protocol/AnswerPieces.h"
 #include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 
 namespace vexcore {
 namespace {

@@ -9,6 +9,7 @@
 #include "vexcore/messages/CommunicationModeResponse.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/Lzhuf.h"
+#include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/UdpCommandHead.h"
 
 namespace vexcore {

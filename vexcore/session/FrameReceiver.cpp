@@ -1,7 +1,7 @@
 #include "vexcore/session/FrameReceiver.h"
 
 #include "platform/Poll.h"
-#include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/UdpCommandHead.h"
 #include "vexcore/session/DeviceConnection.h"
 
@@ -28,32 +28,6 @@ int receiveNext(DeviceConnection& connection, MediaPacketReader& packets, const 
 int receiveFrame(DeviceConnection& connection, MediaPacketReader& packets, AVData& frame, int timeoutMs) {
     return receiveNext(
         connection, packets, [&] { return packets.next(frame); }, timeoutMs);
-}
-
-int PictureReceiver::ask(DeviceConnection& connection, const std::string& command, AVData& picture, int timeoutMs) {
-    if (owed_ != command) {
-        if (!owed_.empty()) connection.giveUp(0);  // nobody wants the rest of that one
-        packets_.clear();
-        if (const int result = connection.startMedia(command)) return result;
-    }
-    const int result = receiveNow(connection, picture, timeoutMs);
-    owed_ = result == MediaPacketReader::NotYet ? command : std::string();
-    return result == 0 || !owed_.empty() ? result : connection.giveUp(result);
-}
-
-int PictureReceiver::receiveNow(DeviceConnection& connection, AVData& picture, int timeoutMs) {
-    const auto next = [&] {
-        const int refusal = refusalIn(packets_.waiting());
-        return refusal == 0 ? packets_.next(picture) : refusal;
-    };
-    return receiveNext(connection, packets_, next, timeoutMs);
-}
-
-int PictureReceiver::receive(DeviceConnection& connection, AVData& picture, int timeoutMs) {
-    packets_.clear();
-    owed_.clear();
-    const int result = receiveNow(connection, picture, timeoutMs);
-    return result == 0 ? 0 : connection.giveUp(result);
 }
 
 }  // namespace vexcore

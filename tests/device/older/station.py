@@ -173,7 +173,8 @@ class OlderStation(Station):
         if request.setting:
             head, body = frame.body[:-len(request.setting.body) or None], request.setting.body
         self.log(frame.pack()[:FRAME.size] + head, body, device=self.camera.id, via=via, command=request.command.number,
-                 setting=request.setting.number if request.setting else 0, session=frame.session, sequence=frame.sequence)
+                 setting=request.setting.number if request.setting else 0, session=frame.session,
+                 sequence=frame.sequence)
 
 
 def script(rule, device, request):

@@ -19,6 +19,7 @@
 #include "vexcore/messages/CommunicationModeResponse.h"
 #include "vexcore/messages/DataChannelResponseCommand.h"
 #include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/UdpCommandHead.h"
 
 namespace vexcore {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/vexcore/central/AlarmPeers.h"
-#include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 
 namespace vexcore {
 namespace {

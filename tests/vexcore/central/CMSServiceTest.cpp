@@ -16,6 +16,7 @@
 #include "vexcore/InetAddr.h"
 #include "vexcore/protocol/CommandDatagram.h"
 #include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
 
 namespace vexcore {
 namespace {

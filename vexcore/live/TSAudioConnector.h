@@ -1,10 +1,7 @@
 #pragma once
 
-#include <string>
-
 #include "vexcore/live/FrameSource.h"
 #include "vexcore/live/TSAudioChannel.h"
-#include "vexcore/live/TSFramePacker.h"
 #include "vexcore/media/MediaPacketReader.h"
 
 namespace vexcore {
@@ -38,41 +35,6 @@ public:
     TSAudioRTPConnector(const DeviceInfoEx& device, int cameraId)
         : TSAudioConnector(device, cameraId, TSAudioChannel::Carrier::rtp) {}
     int read(AVData& frame, bool noWait, bool allowReceive, int timeoutMs) override;
-};
-
-/// What its loudspeaker plays, as pieces of a transport stream. It is opened once; any thread may close it.
-class TSAudioTransfer {
-public:
-    TSAudioTransfer(const DeviceInfoEx& device, TSAudioChannel::Carrier carrier)
-        : channel_(device, 0, TSAudioChannel::Way::toDevice, carrier) {}
-    virtual ~TSAudioTransfer() = default;
-
-    int open() { return channel_.open(); }
-    void close() { channel_.close(); }
-    /// One frame or such a piece. What finds no room is passed over; -210 once that happens too often.
-    virtual int write(AVData& frame) = 0;
-
-protected:
-    TSAudioChannel channel_;
-    TSFramePacker packer_;
-    std::uint32_t sent_ = 0;
-};
-
-class TSAudioTCPTransfer : public TSAudioTransfer {
-public:
-    explicit TSAudioTCPTransfer(const DeviceInfoEx& device)
-        : TSAudioTransfer(device, TSAudioChannel::Carrier::connection) {}
-    int write(AVData& frame) override;
-
-private:
-    std::string unsent_;  // of the packet under way
-    int refusals_ = 0;    // in a row, for want of room
-};
-
-class TSAudioRTPTransfer : public TSAudioTransfer {
-public:
-    explicit TSAudioRTPTransfer(const DeviceInfoEx& device) : TSAudioTransfer(device, TSAudioChannel::Carrier::rtp) {}
-    int write(AVData& frame) override;
 };
 
 }  // namespace vexcore

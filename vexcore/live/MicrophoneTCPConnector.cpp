@@ -1,21 +1,12 @@
-#include "vexcore/live/SoundConnectors.h"
+#include "vexcore/live/MicrophoneTCPConnector.h"
 
 #include "vexcore/live/StreamPackets.h"
-#include "vexcore/messages/InterPhoneCloseCommand.h"
-#include "vexcore/messages/InterPhoneRequestCommand.h"
-#include "vexcore/messages/InterPhoneResponseCommand.h"
 #include "vexcore/messages/MicrophoneCloseCommand.h"
 #include "vexcore/messages/MicrophoneRequestCommand.h"
 #include "vexcore/messages/MicrophoneResponseCommand.h"
 #include "vexcore/session/FrameReceiver.h"
 
 namespace vexcore {
-namespace {
-
-constexpr int sendMs = 100;
-constexpr int mostTimeouts = 5;
-
-}  // namespace
 
 MicrophoneTCPConnector::MicrophoneTCPConnector(const DeviceInfoEx& device, int cameraId, int encodeType)
     : channel_(device), cameraId_(cameraId), encodeType_(encodeType), packets_(1 << 13) {}
@@ -42,33 +33,6 @@ int MicrophoneTCPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
     const int result = receiveNext(*channel_.media(), packets_, next, timeoutMs);
     if (result == 0) frame.setCameraNo(cameraId_);
     return result;
-}
-
-InterPhoneTCPConnector::InterPhoneTCPConnector(const DeviceInfoEx& device, int encodeType)
-    : channel_(device), encodeType_(encodeType) {}
-
-int InterPhoneTCPConnector::open() {
-    return channel_.open(DataChannel::Kind::sound, [this] {
-        InterPhoneRequestCommand request;
-        request.setDecodeType(encodeType_);
-        request.setDataChannelId(channel_.getId());
-        InterPhoneResponseCommand answer;
-        if (const int result = channel_.ask(333, request, 334, answer)) return result;
-        InterPhoneCloseCommand close;
-        close.setConsumerId(answer.getConsumerId());
-        channel_.setLastCommand(channel_.write(335, close), DataChannel::LastCommand::apart);
-        return 0;
-    });
-}
-
-int InterPhoneTCPConnector::write(const AVData& frame) {
-    if (frame.getData() == nullptr) return -4;
-    ++sent_;
-    const std::string packet = writeStreamFrame(frame, sent_, sent_ + 1);
-    const int result = channel_.media()->sendMedia(packet, sendMs);
-    constexpr int noRoom = -211;
-    if (result != noRoom) return result;
-    return ++timeouts_ > mostTimeouts ? -210 : 0;
 }
 
 }  // namespace vexcore

@@ -1,12 +1,10 @@
-#include "vexcore/live/TSAudioConnectors.h"
+#include "vexcore/live/TSAudioTransfer.h"
 
 #include "vexcore/live/StreamPackets.h"
-#include "vexcore/session/FrameReceiver.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::size_t soundRoom = 1 << 13;
 constexpr int mostRefusals = 50;
 
 // Over RTP the heads that go before a frame elsewhere stand in an extension of its packet.
@@ -17,17 +15,6 @@ constexpr std::int64_t microsecondsPerTick = 1'000'000 / TSAudioChannel::clockRa
 
 }  // namespace
 
-TSAudioTCPConnector::TSAudioTCPConnector(const DeviceInfoEx& device, int cameraId)
-    : TSAudioConnector(device, cameraId, TSAudioChannel::Carrier::connection), packets_(soundRoom) {}
-
-int TSAudioTCPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
-    AVPacketHead head;
-    const auto next = [&] { return nextStreamFrame(packets_, head, frame); };
-    const int result = receiveNext(channel_.connection(), packets_, next, timeoutMs);
-    if (result == 0) frame.setCameraNo(cameraId_);
-    return result;
-}
-
 int TSAudioTCPTransfer::write(AVData& frame) {
     const std::uint32_t number = sent_++;  // also of what is passed over, so that the device can tell
     if (const int result = sendRest(channel_.connection(), unsent_)) return result;
@@ -36,15 +23,6 @@ int TSAudioTCPTransfer::write(AVData& frame) {
     if (const int result = packer_.pack(frame)) return result;
     unsent_ = writeStreamPiece(frame, number);
     return sendRest(channel_.connection(), unsent_);
-}
-
-int TSAudioRTPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
-    AVPacketHead head;
-    Bytes body;
-    if (const int result = channel_.rtp().receive(head, body, timeoutMs)) return result;
-    const int result = readStreamFrame(head, body, frame);
-    if (result == 0) frame.setCameraNo(cameraId_);
-    return result;
 }
 
 int TSAudioRTPTransfer::write(AVData& frame) {
