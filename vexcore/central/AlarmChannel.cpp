@@ -17,14 +17,8 @@ int AlarmChannel::open() {
     return channel_.open(DataChannel::Kind::alarms, [this] {
         channel_.media()->setLossTimeout(lossMs);
         link_.emplace(*channel_.media(), deviceId_);
-        AlarmChannelRequestCommand request;
-        request.setDataChannelId(channel_.getId());
         AlarmChannelResponseCommand answer;  // alarms may come before it: they wait on the connection
-        if (const int result = channel_.ask(558, request, 559, answer)) return result;
-        AlarmChannelCloseCommand close;
-        close.setConsumerId(answer.getConsumerId());
-        channel_.setLastCommand(channel_.write(560, close), DataChannel::LastCommand::apart);
-        return 0;
+        return channel_.request({558, 559, 560}, AlarmChannelRequestCommand(), answer, AlarmChannelCloseCommand());
     });
 }
 

@@ -41,7 +41,7 @@ PTZCommandThread::PTZCommandThread(const DeviceInfoEx& device, int cameraId, boo
 int PTZCommandThread::open() {
     const auto& numbers = quenor::Settings::instance().ptzChannelCommands;
     if (numbers.size() != 4) return -506;
-    commands_ = {numbers[0], numbers[1], numbers[2], numbers[3]};
+    commands_ = {{numbers[0], numbers[1], numbers[2]}, numbers[3]};
     if (const int result = openChannel()) return result;
     if (worker_.start()) return 0;
     channel_.close();
@@ -52,16 +52,12 @@ int PTZCommandThread::openChannel() {
     return channel_.open(DataChannel::Kind::turningUnit, [this] {
         PTZChannelRequestCommand request;
         request.setCameraId(cameraId_);
-        request.setDataChannelId(channel_.getId());
-        PTZChannelResponseCommand answer;
-        const int result = channel_.ask(commands_.request, request, commands_.answer, answer);
-        const bool needsNoRequest = result == -213 || result == -401;  // some devices take operations without one
-        if (result != 0) return needsNoRequest ? 0 : result;
         PTZChannelCloseCommand close;
         close.setCameraId(cameraId_);
-        close.setConsumerId(answer.getConsumerId());
-        channel_.setLastCommand(channel_.write(commands_.close, close), DataChannel::LastCommand::apart);
-        return 0;
+        PTZChannelResponseCommand answer;
+        const int result = channel_.request(commands_.channel, request, answer, close);
+        const bool needsNoRequest = result == -213 || result == -401;  // some devices take operations without one
+        return needsNoRequest ? 0 : result;
     });
 }
 

@@ -36,7 +36,8 @@ private:
     static constexpr int notYet = 1;
 
     struct Commands {
-        int request = 0, answer = 0, close = 0, operation = 0;
+        DataChannel::Commands channel;
+        int operation = 0;
     };
 
     int openChannel();

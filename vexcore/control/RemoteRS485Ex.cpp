@@ -30,14 +30,10 @@ int openPort(DataChannel& channel, const RS485Device& port) {
     return channel.open(DataChannel::Kind::serialPort, [&] {
         RS485ChannelRequestCommand request;
         request.setRS485Device(port);
-        request.setDataChannelId(channel.getId());
-        RS485ChannelResponseCommand answer;
-        if (const int result = channel.ask(615, request, 616, answer)) return result;
         RS485ChannelCloseCommand close;
         close.setComId(port.getComId());
-        close.setConsumerId(answer.getConsumerId());
-        channel.setLastCommand(channel.write(617, close), DataChannel::LastCommand::apart);
-        return 0;
+        RS485ChannelResponseCommand answer;
+        return channel.request({615, 616, 617}, request, answer, close);
     });
 }
 

@@ -1,6 +1,5 @@
 #include "vexcore/live/AVConnector.h"
 
-#include "dictionary/engine/BinaryForm.h"
 #include "vexcore/AVData.h"
 #include "vexcore/live/StreamPackets.h"
 #include "vexcore/messages/BinaryAudioStreamRequestCommand.h"
@@ -55,25 +54,17 @@ int AVConnector::open() {
     return result;
 }
 
-std::string AVConnector::closeBody() const {
-    StreamClose close;
-    close.setCameraId(cameraId_);
-    close.setConsumerId(consumerId_);
-    quenor::ByteWriter out;
-    quenor::writeBinary(close, out);
-    return out.bytes();
-}
-
 int AVConnector::ask(Exchange& device, quenor::Endpoint& place) {
     BinaryVideoStreamRequestCommand request;
     request.setDeviceId(device_.getDeviceID());
     request.setDeviceType(device_.getDeviceType());
     request.setCameraId(cameraId_);
     copyQuality(getQuality(), request);
+    StreamClose close;
+    close.setCameraId(cameraId_);
     BinaryVideoStreamResponseCommand answer;
-    if (const int result = device.ask(201, request, 202, answer)) return result;
+    if (const int result = channel_.requestOver(device, {201, 202, 203}, request, answer, close)) return result;
     consumerId_ = answer.getConsumerId();
-    channel_.setLastCommand(channel_.writeBytes(203, closeBody()), DataChannel::LastCommand::apart);
     place = {answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
     const std::lock_guard guard(mutex_);
     copyQuality(answer, quality_);
@@ -151,7 +142,10 @@ int AVConnector::startAudio() {
 
 int AVConnector::stopAudio() {
     if (!hasAudio_) return 0;
-    const int result = channel_.tell(channel_.writeBytes(303, closeBody()));
+    StreamClose close;
+    close.setCameraId(cameraId_);
+    close.setConsumerId(consumerId_);
+    const int result = channel_.tell(channel_.write(303, close));
     hasAudio_ = result != 0;
     return result;
 }

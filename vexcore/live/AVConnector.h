@@ -44,7 +44,6 @@ private:
     int ask(Exchange& device, quenor::Endpoint& place);
     int askForSound(Exchange& device);
     void complete(AVData& frame);
-    std::string closeBody() const;
 
     const DeviceInfoEx device_;
     const int cameraId_;

@@ -9,20 +9,17 @@
 
 namespace vexcore {
 
-int AVDataConnector::request(const Wanted& wanted, quenor::Endpoint& place) {
+int AVDataConnector::request(int streamFormat, quenor::Endpoint& place) {
     VideoStreamRequestCommand request;
     request.setCameraId(cameraId_);
     request.setStreamId(streamId_);
-    request.setStreamFormat(wanted.streamFormat);
-    request.setDataChannelId(wanted.dataChannelId);
-    VideoStreamResponseCommand answer;
-    if (const int result = channel_.ask(221, request, 222, answer)) return result;
-    place = {answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
-    consumerId_ = answer.getConsumerId();
+    request.setStreamFormat(streamFormat);
     VideoStreamCloseCommand close;
     close.setCameraId(cameraId_);
-    close.setConsumerId(consumerId_);
-    channel_.setLastCommand(channel_.write(223, close), DataChannel::LastCommand::apart);
+    VideoStreamResponseCommand answer;
+    if (const int result = channel_.request({221, 222, 223}, request, answer, close)) return result;
+    place = {answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
+    consumerId_ = answer.getConsumerId();
     return 0;
 }
 

@@ -30,12 +30,8 @@ public:
     int makeKeyFrame();
 
 protected:
-    struct Wanted {
-        int streamFormat = 0;
-        int dataChannelId = 0;
-    };
     /// Asks for the stream, and for its end when the channel closes. `place` is where the device says that it comes.
-    int request(const Wanted& wanted, quenor::Endpoint& place);
+    int request(int streamFormat, quenor::Endpoint& place);
 
     DataChannel channel_;
     const int cameraId_;

@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "dictionary/engine/Bytes.h"
 #include "vexcore/messages/AddressRequest.h"
 #include "vexcore/messages/AddressResponse.h"
 #include "vexcore/messages/DataChannelRequestCommand.h"
 #include "vexcore/messages/DataChannelResponseCommand.h"
+#include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/session/SecuritySessionManager.h"
 
@@ -19,12 +19,12 @@ constexpr int overTcp = 2;
 
 DataChannel::DataChannel(const DeviceInfoEx& device, int timeoutMs) : device_(device), timeoutMs_(timeoutMs) {}
 
-int DataChannel::open(Kind kind, const std::function<int()>& request) {
+int DataChannel::open(Kind kind, const std::function<int()>& begin) {
     SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
     int result = logins.acquire(device_, isClosed_, session_);
     if (result != 0) return result;
     if (kind != Kind::none) result = connect(kind);
-    if (result == 0) result = media_ ? connections_.use(*media_, request) : request();
+    if (result == 0) result = media_ ? connections_.use(*media_, begin) : begin();
     {
         const std::lock_guard guard(mutex_);
         isOpen_ = result == 0 && !isClosed_;
@@ -141,10 +141,14 @@ int DataChannel::tell(const std::string& command) {
     return talkTo(device_, [&](DeviceConnection& connection) { return connection.tell(command); });
 }
 
+std::string DataChannel::writeRecord(int command, ConstRecordRef content) const {
+    std::string body;
+    writeBody(content, commandRow(command), body);
+    return writeBytes(command, body);
+}
+
 std::string DataChannel::writeAcknowledgement(int answerCommand) const {
-    constexpr std::int32_t done = 0, noCode = 0;
-    return writeBytes(ResponseCommand::commandId,
-                      quenor::ByteWriter().write(answerCommand).write(done).write(noCode).bytes());
+    return writeBytes(ResponseCommand::commandId, ResponseCommand{.command = answerCommand}.write());
 }
 
 }  // namespace vexcore

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "vexcore/domain/RecordXml.h"
+#include "vexcore/domain/RecordRef.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/Exchange.h"
 #include "vexcore/protocol/Timeouts.h"
@@ -28,9 +28,9 @@ public:
     explicit DataChannel(const DeviceInfoEx& device, int timeoutMs = Timeouts::answer);
     ~DataChannel() { close(); }
 
-    /// Logs in, asks where the device serves data, connects there and has the connection numbered. `request` then asks
-    /// for what it shall carry. When anything fails, all is undone.
-    int open(Kind kind, const std::function<int()>& request);
+    /// Logs in, asks where the device serves data, connects there and has the connection numbered. `begin` then
+    /// requests what it shall carry. When anything fails, all is undone.
+    int open(Kind kind, const std::function<int()>& begin);
     void close() { close({this}); }
     /// The same for several, whose goodbyes together take no longer than one.
     static void close(const std::vector<DataChannel*>& channels);
@@ -38,30 +38,46 @@ public:
     /// By which address of this computer the device is reached; empty before anything was said to it.
     std::string getLocalIp() const;
 
-    /// By which the device knows the connection.
-    int getId() const { return id_; }
+    /// By which a device is asked for media, answers, and hears that they aren't wanted any more.
+    struct Commands {
+        int request = 0, answer = 0, close = 0;
+    };
+    /// Asks for what the channel shall carry. `close` is what the device hears when the channel closes.
+    template <class Wanted, class Answer, class Close>
+    int request(const Commands& commands, Wanted wanted, Answer& answer, const Close& close) {
+        wanted.setDataChannelId(id_);
+        return talk([&](Exchange& device) { return requestOver(device, commands, wanted, answer, close); });
+    }
+    /// The same over a connection that the caller chooses, for media that don't need the channel's number.
+    template <class Wanted, class Answer, class Close>
+    int requestOver(Exchange& device, const Commands& commands, const Wanted& wanted, Answer& answer, Close close) {
+        if (const int result = device.ask(commands.request, wanted, commands.answer, answer)) return result;
+        close.setConsumerId(answer.getConsumerId());
+        setLastCommand(write(commands.close, close), LastCommand::apart);
+        return 0;
+    }
     /// What the device hears when the channel closes: over the connection itself, or over another one.
     enum class LastCommand { here, apart };
     void setLastCommand(const std::string& command, LastCommand way);
 
     // Commands about the stream go over a connection of their own each time, since this one carries media.
 
-    template <class Request, class Answer>
-    int ask(int command, const Request& request, int answerCommand, Answer& answer) {
-        return talk([&](Exchange& device) { return device.ask(command, request, answerCommand, answer); });
+    template <class Question, class Answer>
+    int ask(int command, const Question& question, int answerCommand, Answer& answer) {
+        return talk([&](Exchange& device) { return device.ask(command, question, answerCommand, answer); });
     }
-    template <class Request>
-    int send(int command, const Request& request) {
-        return talk([&](Exchange& device) { return device.send(command, request); });
+    template <class Content>
+    int send(int command, const Content& content) {
+        return talk([&](Exchange& device) { return device.send(command, content); });
     }
     /// One that nothing answers.
     int tell(const std::string& command);
     int talk(const std::function<int(Exchange&)>& task);
     /// The same where the device serves data.
     int talkAtDataPort(const std::function<int(DeviceConnection&, Exchange&)>& task);
-    template <class Request>
-    std::string write(int command, const Request& request) const {
-        return writeBytes(command, createXmlString(request) + '\0');
+    template <class Content>
+    std::string write(int command, const Content& content) const {
+        return writeRecord(command, refer(content));
     }
     std::string writeBytes(int command, std::string_view body) const {
         return buildCommand(command, body, device_.getDeviceID());
@@ -76,6 +92,7 @@ public:
 
 private:
     int connect(Kind kind);
+    std::string writeRecord(int command, ConstRecordRef content) const;
     int findDataPort(DeviceInfoEx& device);
     int talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task);
     Exchange exchangeOver(DeviceConnection& connection) const;
@@ -86,7 +103,7 @@ private:
     const int timeoutMs_;
     std::shared_ptr<SecuritySession> session_;
     std::unique_ptr<DeviceConnection> media_;
-    int id_ = 0;
+    int id_ = -1;  // by which the device knows the connection
 
     ConnectionsInUse connections_;
     std::atomic<bool> isClosed_{false};

@@ -20,13 +20,8 @@ int InterPhoneTCPConnector::open() {
     return channel_.open(DataChannel::Kind::sound, [this] {
         InterPhoneRequestCommand request;
         request.setDecodeType(encodeType_);
-        request.setDataChannelId(channel_.getId());
         InterPhoneResponseCommand answer;
-        if (const int result = channel_.ask(333, request, 334, answer)) return result;
-        InterPhoneCloseCommand close;
-        close.setConsumerId(answer.getConsumerId());
-        channel_.setLastCommand(channel_.write(335, close), DataChannel::LastCommand::apart);
-        return 0;
+        return channel_.request({333, 334, 335}, request, answer, InterPhoneCloseCommand());
     });
 }
 

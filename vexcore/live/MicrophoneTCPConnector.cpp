@@ -16,14 +16,10 @@ int MicrophoneTCPConnector::open() {
         MicrophoneRequestCommand request;
         request.setCameraId(cameraId_);
         request.setEncodeType(encodeType_);
-        request.setDataChannelId(channel_.getId());
-        MicrophoneResponseCommand answer;
-        if (const int result = channel_.ask(330, request, 331, answer)) return result;
         MicrophoneCloseCommand close;
         close.setCameraId(cameraId_);
-        close.setConsumerId(answer.getConsumerId());
-        channel_.setLastCommand(channel_.write(332, close), DataChannel::LastCommand::apart);
-        return 0;
+        MicrophoneResponseCommand answer;
+        return channel_.request({330, 331, 332}, request, answer, close);
     });
 }
 

@@ -30,8 +30,8 @@ int MulticastAVDataConnector::open() {
 
 int MulticastAVDataConnector::join() {
     quenor::Endpoint group;
-    constexpr int byGroup = -2, noChannel = -1;
-    const int result = request({byGroup, noChannel}, group);
+    constexpr int byGroup = -2;
+    const int result = request(byGroup, group);
     lastOurs_ = quenor::Clock::steady();
     return result == 0 ? group_.join(group, channel_.getLocalIp(), clockRate) : result;
 }

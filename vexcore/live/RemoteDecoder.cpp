@@ -36,13 +36,8 @@ private:
     int request() {
         DecoderRequestCommand request;
         request.setWindowId(windowId_);
-        request.setDataChannelId(channel_.getId());
         DecoderResponseCommand answer;
-        if (const int result = channel_.ask(274, request, 276, answer)) return result;
-        DecoderCloseCommand close;
-        close.setConsumerId(answer.getConsumerId());
-        channel_.setLastCommand(channel_.write(275, close), DataChannel::LastCommand::apart);
-        return 0;
+        return channel_.request({274, 276, 275}, request, answer, DecoderCloseCommand());
     }
 
     DataChannel channel_;

@@ -1,6 +1,5 @@
 #include "vexcore/live/TSAudioChannel.h"
 
-#include "dictionary/engine/BinaryForm.h"
 #include "vexcore/messages/StreamClose.h"
 #include "vexcore/messages/TSAudioRequestCommand.h"
 #include "vexcore/messages/TSAudioResponseCommand.h"
@@ -8,11 +7,7 @@
 namespace vexcore {
 
 TSAudioChannel::TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way, Carrier carrier)
-    : device_(device),
-      cameraId_(cameraId),
-      command_(static_cast<int>(way)),
-      carrier_(carrier),
-      channel_(device) {}
+    : device_(device), cameraId_(cameraId), command_(static_cast<int>(way)), carrier_(carrier), channel_(device) {}
 
 int TSAudioChannel::open() {
     return channel_.open(DataChannel::Kind::commands, [this] { return request(); });
@@ -28,20 +23,17 @@ int TSAudioChannel::request() {
     request.setDeviceId(device_.getDeviceID());
     request.setDeviceType(device_.getDeviceType());
     request.setCameraId(cameraId_);
+    StreamClose close;
+    close.setCameraId(cameraId_);
     TSAudioResponseCommand answer;
-    const int answerCommand = command_ + 1, closeCommand = command_ + 2;
-    if (const int result = channel_.here().ask(command_, request, answerCommand, answer)) return result;
+    Exchange device = channel_.here();
+    const DataChannel::Commands commands{command_, command_ + 1, command_ + 2};
+    if (const int result = channel_.requestOver(device, commands, request, answer, close)) return result;
     audio_.setChannels(answer.getChannels());
     audio_.setSamplesPerSec(answer.getSamplesPerSec());
     audio_.setBitsPerSample(answer.getBitsPerSample());
     audio_.setEncodeType(answer.getEncodeType());
-    StreamClose close;
-    close.setCameraId(cameraId_);
-    close.setConsumerId(answer.getConsumerId());
-    quenor::ByteWriter body;
-    quenor::writeBinary(close, body);
-    channel_.setLastCommand(channel_.writeBytes(closeCommand, body.bytes()), DataChannel::LastCommand::apart);
-    if (carrier_ == Carrier::connection) return channel_.media()->tell(channel_.writeAcknowledgement(answerCommand));
+    if (carrier_ == Carrier::connection) return channel_.media()->tell(channel_.writeAcknowledgement(commands.answer));
     channel_.media()->close();  // it was only for the question
     const quenor::Endpoint media{answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
     return rtp_.open(findMediaPlace(device_, media), clockRate);

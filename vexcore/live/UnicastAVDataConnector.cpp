@@ -11,8 +11,9 @@ namespace vexcore {
 
 int UnicastAVDataConnector::open() {
     const auto ask = [this] {
+        constexpr int overChannel = 0;
         quenor::Endpoint unused;  // it comes over the channel
-        return request({.dataChannelId = channel_.getId()}, unused);
+        return request(overChannel, unused);
     };
     const int result = channel_.open(DataChannel::Kind::video, ask);
     if (result == 0) channel_.media()->setReceiveBuffer(socketBufferSize_);
