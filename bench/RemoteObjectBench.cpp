@@ -31,7 +31,7 @@ std::string configure(Operator operation, std::string body) {
     head.operatorType = std::uint8_t(operation);
     head.subCommandId = ntpSetting;
     head.param = {.ipProtoVer = 1, .deviceId = id, .deviceType = 1};
-    return frame(buildCommand(configureCommandId, head.write(false) + body, id));
+    return frame(buildCommand(configureCommandId, head.write() + body, id));
 }
 
 std::string ntpBody() {

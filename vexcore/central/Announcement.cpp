@@ -87,8 +87,9 @@ int readXml(std::string_view body, Told& told) {
 
 int readSummaryAnswer(std::string_view body, DeviceSummaryInfo& told) {
     ConfigureHead head;
+    head.isXml = body.starts_with('<');
     std::size_t taken = 0;
-    if (const int result = head.read(body, body.starts_with('<'), taken)) return result;
+    if (const int result = head.read(body, taken)) return result;
     return head.subCommandId == summary ? readBytes(body.substr(taken), told) : otherCommand;
 }
 
@@ -141,7 +142,7 @@ std::string writeSummaryQuestion() {
     ConfigureHead head;
     head.operatorType = static_cast<std::uint8_t>(Operator::get);
     head.subCommandId = summary;
-    return buildCommand(configureCommandId, head.write(false) + writeQuestion(configureRow(summary)));
+    return buildCommand(configureCommandId, head.write() + writeQuestion(configureRow(summary)));
 }
 
 }  // namespace vexcore

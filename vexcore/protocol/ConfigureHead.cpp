@@ -103,10 +103,10 @@ int readBinary(std::string_view bytes, ConfigureHead& head, std::size_t& taken) 
 
 }  // namespace
 
-std::string ConfigureHead::write(bool asXml) const { return asXml ? writeXml(*this) : writeBinary(*this); }
+std::string ConfigureHead::write() const { return isXml ? writeXml(*this) : writeBinary(*this); }
 
-int ConfigureHead::read(std::string_view bytes, bool asXml, std::size_t& taken) {
-    return asXml ? readXml(bytes, *this, taken) : readBinary(bytes, *this, taken);
+int ConfigureHead::read(std::string_view bytes, std::size_t& taken) {
+    return isXml ? readXml(bytes, *this, taken) : readBinary(bytes, *this, taken);
 }
 
 }  // namespace vexcore

@@ -27,16 +27,17 @@ struct ConfigureParam {
 
 enum class Operator : std::uint8_t { set = 1, get = 2, other = 3, remove = 4 };
 
-/// What stands between the command's head and its body. It has two forms, and only the two sides know which.
+/// What stands between the command's head and its body.
 struct ConfigureHead {
+    bool isXml = false;  ///< instead of binary fields; nothing on the wire tells it
     std::uint8_t operatorType = static_cast<std::uint8_t>(Operator::set);
     std::uint16_t subCommandId = 0;
     ConfigureParam param;
 
-    std::string write(bool asXml) const;
+    std::string write() const;
     /// Reads the head at the front of a command's bytes behind its first 76, and tells how many bytes it took. 0 or an
     /// error code.
-    int read(std::string_view bytes, bool asXml, std::size_t& taken);
+    int read(std::string_view bytes, std::size_t& taken);
 };
 
 }  // namespace vexcore

@@ -47,16 +47,18 @@ bool writeRequest(ConstRecordRef request, const CommandRow& row, std::string_vie
 
 }  // namespace
 
-std::string Exchange::headOf(int subCommand, const ConfigureParam& param, Operator operation, bool asXml) const {
+ConfigureHead Exchange::headOf(int subCommand, const ConfigureParam& param, Operator operation) const {
+    const CommandRow& row = configureRow(subCommand);
     ConfigureHead head;
+    head.isXml = row.hasXmlHead || hasXmlHeads_;
     head.operatorType = static_cast<std::uint8_t>(operation);
     head.subCommandId = static_cast<std::uint16_t>(subCommand);
     head.param = param;
-    if (!configureRow(subCommand).isNameless) {
+    if (!row.isNameless) {
         head.param.deviceId = device_.deviceId;
         head.param.deviceType = device_.deviceType;
     }
-    return head.write(asXml);
+    return head;
 }
 
 int Exchange::talk(int command, std::string_view body, std::string& answer, std::uint8_t version) {
@@ -67,56 +69,62 @@ int Exchange::talk(int command, std::string_view body, std::string& answer, std:
     return channel_.exchange(buildCommand(command, body, device_.deviceId, version), take, timeoutMs_);
 }
 
-int Exchange::setPart(int subCommand, std::string_view headAndBody) {
-    const CommandRow& row = configureRow(subCommand);
+int Exchange::setPart(const ConfigureHead& head, std::string_view body) {
+    const CommandRow& row = configureRow(head.subCommandId);
     std::string answer;
-    if (const int result = talk(configureCommandId, headAndBody, answer, row.setVersion)) return tell(row, result);
+    if (const int result = talk(configureCommandId, head.write().append(body), answer, row.setVersion)) {
+        return tell(row, result);
+    }
     return tell(row, readResult(answer, configureCommandId, row));
 }
 
-int Exchange::getPart(int subCommand, std::string_view headAndBody, bool asXml, std::string& body) {
-    const CommandRow& row = configureRow(subCommand);
+int Exchange::getPart(const ConfigureHead& head, std::string_view question, std::string& body) {
+    const CommandRow& row = configureRow(head.subCommandId);
     std::string answer;
-    if (const int result = talk(configureCommandId, headAndBody, answer)) return tell(row, result);
+    if (const int result = talk(configureCommandId, head.write().append(question), answer)) return tell(row, result);
     std::string_view rest;
     if (const int result = tell(row, readAnswer(answer, configureCommandId, configureCommandId, row, rest)))
         return result;
-    ConfigureHead configure;
+    ConfigureHead answered;
+    answered.isXml = head.isXml;
     std::size_t taken = 0;
-    if (const int result = configure.read(rest, asXml, taken)) return result;
-    if (configure.subCommandId != subCommand) return -401;
+    if (const int result = answered.read(rest, taken)) return result;
+    if (answered.subCommandId != head.subCommandId) return -401;
     body = rest.substr(taken);
     return 0;
 }
 
 int Exchange::setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, Operator operation) {
-    const CommandRow& row = configureRow(subCommand);
-    std::string body = headOf(subCommand, param, operation, row.hasXmlHead || hasXmlHeads_);
-    return writeBody(value, row, body) ? setPart(subCommand, body) : -2;
+    std::string body;
+    const bool written = writeBody(value, configureRow(subCommand), body);
+    return written ? setPart(headOf(subCommand, param, operation), body) : -2;
 }
 
 int Exchange::getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation,
                       RecordRef out) {
     const CommandRow& row = configureRow(subCommand);
-    const bool asXml = row.hasXmlHead || hasXmlHeads_;
-    std::string question = headOf(subCommand, param, operation, asXml), answer;
+    std::string question, answer;
     if (!wanted) {
-        question += writeQuestion(row);
+        question = writeQuestion(row);
     } else if (!writeBody(wanted, row, question)) {
         return -2;
     }
-    const int result = getPart(subCommand, question, asXml, answer);
+    const int result = getPart(headOf(subCommand, param, operation), question, answer);
     return result == 0 ? readBody(answer, row, out) : result;
 }
 
 int Exchange::setText(int subCommand, const ConfigureParam& param, std::string_view text) {
-    return setPart(subCommand, headOf(subCommand, param, Operator::set, false).append(text) + '\0');
+    ConfigureHead head = headOf(subCommand, param, Operator::set);
+    head.isXml = false;
+    return setPart(head, std::string(text) + '\0');
 }
 
 int Exchange::getText(int subCommand, const ConfigureParam& param, std::string& answer, std::string_view question) {
     const std::string asked = question.empty() ? writeQuestion(configureRow(subCommand)) : std::string(question) + '\0';
+    ConfigureHead head = headOf(subCommand, param, Operator::get);
+    head.isXml = false;
     std::string read;
-    const int result = getPart(subCommand, headOf(subCommand, param, Operator::get, false) + asked, false, read);
+    const int result = getPart(head, asked, read);
     if (result == 0) answer = read.substr(0, read.find('\0'));
     return result;
 }
@@ -124,7 +132,7 @@ int Exchange::getText(int subCommand, const ConfigureParam& param, std::string& 
 int Exchange::askPartInto(int subCommand, const ConfigureParam& param, ConstRecordRef value, int answerCommand,
                           RecordRef out, Operator operation) {
     const CommandRow& row = configureRow(subCommand);
-    std::string body = headOf(subCommand, param, operation, row.hasXmlHead);
+    std::string body = headOf(subCommand, param, operation).write();
     if (!writeBody(value, row, body)) return -2;
     std::string answer;
     if (const int result = talk(configureCommandId, body, answer, row.setVersion)) return tell(row, result);

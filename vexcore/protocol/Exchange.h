@@ -40,9 +40,7 @@ public:
     template <class Wanted, class Content>
     int select(int subCommand, const ConfigureParam& param, const Wanted& wanted, Content& out,
                Operator operation = Operator::get) {
-        return fill(out, [&](RecordRef read) {
-            return getInto(subCommand, param, refer(wanted), operation, read);
-        });
+        return fill(out, [&](RecordRef read) { return getInto(subCommand, param, refer(wanted), operation, read); });
     }
 
     template <class Content>
@@ -71,7 +69,7 @@ public:
         return set(subCommand, param, record);
     }
 
-    // Parts as the text that stands for them.
+    // Parts as the text that stands for them; the heads before texts are always binary.
 
     int setText(int subCommand, const ConfigureParam& param, std::string_view text);
     /// Without a question, the usual one is sent.
@@ -138,9 +136,9 @@ private:
                 RecordRef out);
     int askForPiecesInto(int command, ConstRecordRef request, int answerCommand, RecordRef out);
 
-    std::string headOf(int subCommand, const ConfigureParam& param, Operator operation, bool asXml) const;
-    int setPart(int subCommand, std::string_view headAndBody);
-    int getPart(int subCommand, std::string_view headAndBody, bool asXml, std::string& body);
+    ConfigureHead headOf(int subCommand, const ConfigureParam& param, Operator operation) const;
+    int setPart(const ConfigureHead& head, std::string_view body);
+    int getPart(const ConfigureHead& head, std::string_view question, std::string& body);
     /// Sends a command and takes its one answer.
     int talk(int command, std::string_view body, std::string& answer, std::uint8_t version = 1);
 
