@@ -11,8 +11,8 @@ namespace vexcore {
 class VideoEncodeQuality;
 class VideoInfo;
 
-/// Keeps the stream of a camera of the first generation running on a thread of its own, and hands each frame to any
-/// number of consumers. They belong to the application and may call anything here, close() too.
+/// Keeps the stream of a camera that knows only one running on a thread of its own, and hands each frame to any number
+/// of consumers. They belong to the application and may call anything here, close() too.
 ///
 /// A window hears how the connection fares, with the numbers of RemoteAVManager2.h; see WindowPoster.h.
 class VEXCORE_API RemoteAVManager {

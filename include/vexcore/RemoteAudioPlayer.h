@@ -9,8 +9,8 @@ namespace vexcore {
 
 class AVFrameData;
 
-/// Speaks through the loudspeaker of a first-generation device, in G.723.1. One thread writes at a time; any may close
-/// it. A frame has to say what it is, as RemoteAudioPlayer2.h shows.
+/// Speaks through the loudspeaker of a device whose cameras know only one stream, in G.723.1. One thread writes at a
+/// time; any may close it. A frame has to say what it is, as RemoteAudioPlayer2.h shows.
 class VEXCORE_API RemoteAudioPlayer {
 public:
     RemoteAudioPlayer();

@@ -20,7 +20,7 @@ public:
     int getBlindAreaParam(int camera, BlindAreaParam& area);
     int setAllBlindAreaParam(const std::vector<BlindAreaParam>& areas);
     int getAllBlindAreaParam(std::vector<BlindAreaParam>& areas);
-    // The second generation: areas have ids.
+    // The second version: areas have ids.
     int addBlindAreaParamV2(int camera, const BlindAreaParamV2& area);
     int modifyBlindAreaParamV2(int camera, const BlindAreaParamV2& area);
     int deleteBlindAreaParamV2(int camera, const BlindAreaParamV2& area);

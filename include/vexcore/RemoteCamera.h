@@ -11,7 +11,7 @@ class AVFrameData;
 class AudioInfo;
 class VideoInfo;
 
-/// A camera of the first generation, live: it also takes settings for its encoder, and keeps them while the stream
+/// A camera that knows only one stream, live: it also takes settings for its encoder, and keeps them while the stream
 /// runs. Whoever wants frames reads them in a loop; each read waits half a second at most and gives -213 when there was
 /// no frame to hand out: read again. Any other code ends the stream.
 ///

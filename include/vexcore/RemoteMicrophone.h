@@ -10,8 +10,8 @@ namespace vexcore {
 class AVFrameData;
 class AudioInfo;
 
-/// What a device of the first generation hears through its microphone, live. Each read waits half a second at most and
-/// gives -213 when there was nothing to hand out: read again. Any other code ends the stream.
+/// What a device whose cameras know only one stream hears through its microphone, live. Each read waits half a second
+/// at most and gives -213 when there was nothing to hand out: read again. Any other code ends the stream.
 ///
 /// One thread reads at a time; any may close it, and whoever reads then gets -503. The reads copy into the frame's own
 /// buffer and give -2 when it is too small.

@@ -120,7 +120,7 @@ class MediaTest(unittest.TestCase):
             time.sleep(0.01)
         return self.fail(f'{name}: {seen}')
 
-    def test_second_generation(self):
+    def test_numbered_streams(self):
         with self.device() as (devices, client):
             data = self.connect_data(devices, client)
             channel = ask(data, '18').get('DataChannelId')
@@ -133,7 +133,7 @@ class MediaTest(unittest.TestCase):
             send(client, '223', ConsumerId=told.get('ConsumerId'))
             self.assertEqual(ask(client, '241', ComsumerId=told.get('ConsumerId')), (241, -1, -16))
 
-    def test_first_generation_over_tcp(self):
+    def test_only_stream_over_tcp(self):
         with self.device() as (devices, client):
             data = self.connect_data(devices, client)
             told = ask(data, '201')
@@ -186,7 +186,7 @@ class MediaTest(unittest.TestCase):
             head = FRAME_HEAD.unpack(packet[36:86])
             self.assertEqual((packet[24], head[3], head[15]), (1, 1, b'SIM-0001\0\0'))
 
-    def test_sound_of_the_first_generation(self):
+    def test_sound_beside_an_only_stream(self):
         for options in ([], ['--sound', 'transport']):
             with self.subTest(options), self.device(*options) as (devices, client):
                 data = self.connect_data(devices, client)
@@ -198,7 +198,7 @@ class MediaTest(unittest.TestCase):
                 heard = list(transport.read_frames(pieces[3])) if options else [pieces[3]]
                 self.assertEqual(heard, [bytes(range(256)) + bytes(64)])
 
-    def test_loudspeaker_of_the_first_generation(self):
+    def test_loudspeaker_beside_an_only_stream(self):
         with self.device() as (devices, client):
             packer, data = transport.Packer(), self.connect_data(devices, client)
             told = ask(data, '307')

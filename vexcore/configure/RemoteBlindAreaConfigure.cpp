@@ -6,7 +6,7 @@
 namespace vexcore {
 namespace {
 
-// What is done to areas of the second generation. Here 2 is no question.
+// What is done to areas that have ids. Here 2 is no question.
 constexpr Operator addArea{1}, deleteArea{2}, deleteAllAreas{3}, modifyArea{4}, getAllAreas{5}, getArea{6}, gotoArea{7};
 
 using Areas = std::vector<BlindAreaParamV2>;

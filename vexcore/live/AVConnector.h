@@ -12,8 +12,8 @@
 
 namespace vexcore {
 
-/// The stream of a camera of the first generation. It is opened once. One thread reads, another one may steer it
-/// meanwhile, and any may close it.
+/// The stream of a camera that knows only one, for RemoteCamera; numbered ones have AVDataConnector. It is opened once.
+/// One thread reads, another one may steer it meanwhile, and any may close it.
 class AVConnector {
 public:
     /// How the stream comes: by RTP, or over the connection that asked for it.

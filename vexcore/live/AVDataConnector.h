@@ -7,8 +7,8 @@
 
 namespace vexcore {
 
-/// One stream of a camera of the second generation, however it comes. It is opened once. One thread reads, others may
-/// steer it meanwhile, and any may close it.
+/// One of a camera's numbered streams, for RemoteCamera2, however it comes; a camera that knows only one has
+/// AVConnector. It is opened once. One thread reads, others may steer it meanwhile, and any may close it.
 class AVDataConnector : public FrameSource {
 public:
     AVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId, int timeoutMs)

@@ -12,8 +12,8 @@
 
 namespace vexcore {
 
-/// Keeps a camera's stream running for any number of consumers, and tells how the connection fares. Both generations of
-/// cameras have one.
+/// Keeps a camera's stream running for any number of consumers, and tells how the connection fares. RemoteAVManager
+/// and RemoteAVManager2 have one each.
 class AVSession : public StreamKeeper {
 public:
     /// After so many microseconds without a frame it connects anew.

@@ -7,7 +7,7 @@
 
 namespace vexcore {
 
-/// What a device's loudspeaker plays. It is opened once.
+/// What a device's loudspeaker plays, for RemoteAudioPlayer2. It is opened once.
 class InterPhoneTCPConnector {
 public:
     InterPhoneTCPConnector(const DeviceInfoEx& device, int encodeType);

@@ -6,7 +6,7 @@
 
 namespace vexcore {
 
-/// What a device's microphone hears. It is opened once.
+/// What a device's microphone hears, for RemoteMicrophone2. It is opened once.
 class MicrophoneTCPConnector : public FrameSource {
 public:
     MicrophoneTCPConnector(const DeviceInfoEx& device, int cameraId, int encodeType);

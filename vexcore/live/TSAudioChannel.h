@@ -6,8 +6,8 @@
 
 namespace vexcore {
 
-/// Sound of the first generation, over the connection that asked for it or over RTP. It is opened once; any thread may
-/// close it.
+/// Sound of devices whose cameras know only one stream, over the connection that asked for it or over RTP. It is opened
+/// once; any thread may close it.
 class TSAudioChannel {
 public:
     /// By the command that asks; the next two numbers answer it and end the sound.

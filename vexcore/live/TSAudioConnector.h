@@ -6,7 +6,8 @@
 
 namespace vexcore {
 
-/// What the microphone of a first-generation device hears. It is opened once; any thread may close it.
+/// What a device's microphone hears, for RemoteMicrophone; RemoteMicrophone2 has MicrophoneTCPConnector. It is opened
+/// once; any thread may close it.
 class TSAudioConnector : public FrameSource {
 public:
     TSAudioConnector(const DeviceInfoEx& device, int cameraId, TSAudioChannel::Carrier carrier)

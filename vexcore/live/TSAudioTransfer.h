@@ -7,7 +7,8 @@
 
 namespace vexcore {
 
-/// What a device's loudspeaker plays, as pieces of a transport stream. It is opened once; any thread may close it.
+/// What a device's loudspeaker plays, as pieces of a transport stream, for RemoteAudioPlayer. It is opened once; any
+/// thread may close it.
 class TSAudioTransfer {
 public:
     TSAudioTransfer(const DeviceInfoEx& device, TSAudioChannel::Carrier carrier)

@@ -10,14 +10,14 @@ import struct
 from dataclasses import dataclass
 from xml.etree import ElementTree
 
-from older import (alarms, files, first, group, layout, lists, live, records, serial, sessions, snapshot, sound, users,
+from older import (alarms, files, group, layout, lists, live, records, serial, sessions, single, snapshot, sound, users,
                    voice)
 from older.heard import Heard, write_body
 from older.settings import READ, Refused, Settings
 from older.wire import (BAD_BODY, BAD_HEAD, RESPONSE, SETTINGS, UNKNOWN_COMMAND, Command, Malformed, Setting,
                         read_command, read_setting)
 
-MEDIA = (live.OPERATIONS | first.OPERATIONS | sound.OPERATIONS | voice.OPERATIONS | snapshot.OPERATIONS
+MEDIA = (live.OPERATIONS | single.OPERATIONS | sound.OPERATIONS | voice.OPERATIONS | snapshot.OPERATIONS
          | files.OPERATIONS | serial.OPERATIONS | alarms.OPERATIONS)
 OPERATIONS = (sessions.OPERATIONS | users.OPERATIONS | lists.OPERATIONS | records.OPERATIONS | group.OPERATIONS
               | MEDIA)

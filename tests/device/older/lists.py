@@ -8,7 +8,7 @@ ADD, DELETE, DELETE_ALL, CHANGE, READ_ALL, READ_ONE, GO_TO = range(1, 8)
 
 
 def use_blind_areas(device, request):
-    """The second generation of blind areas: each operation has a number, and 2 deletes."""
+    """Blind areas that have ids: each operation has a number, and 2 deletes."""
     setting, kept = request.setting, device.settings.get(160, request.setting.where)
     sent = device.unpack(request)
     ids = [area.get('AreaId') for area in sent]

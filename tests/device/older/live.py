@@ -1,5 +1,6 @@
-"""Live cameras. The second generation gives the number of a connection that became a data channel, or wants a
-multicast group; the first one gets its stream over the connection that asks, or over RTP, see first.py.
+"""Live cameras. Who wants one of the numbered streams gives the number of a connection that became a data channel, or
+asks for a multicast group; the stream of a camera that knows only one comes over the connection that asks, or over RTP,
+see single.py.
 
 The pictures are those of the option --clip, an H.264 file in which an access unit delimiter stands before each
 picture:
@@ -9,7 +10,7 @@ side takes them, over RTP 100 a second; "media delay=40" gives 25 a second. With
 "begin" on standard input, so that nobody misses the first picture of a group."""
 import itertools
 
-from older import first
+from older import single
 from older.ports import Group
 from older.settings import INVALID, NOT_FOUND, Refused
 from older.stream import Connection, Pictures
@@ -69,12 +70,12 @@ def tell_stream(device, stream, consumer):
     return device.tell('222')
 
 
-def start_first_generation(device, request):
+def start_only_stream(device, request):
     record = device.unpack(request)
-    first.check(device, record)
+    single.check(device, record)
     check_camera(device, record.get('CameraId'))
-    stream = Pictures(device, int(record.get('CameraId')), 1, device.records['202'], is_first=True)
-    return first.offer(device, request, '202', stream)
+    stream = Pictures(device, int(record.get('CameraId')), 1, device.records['202'], is_single=True)
+    return single.offer(device, request, '202', stream)
 
 
 def change_encoding(device, request):
@@ -103,7 +104,7 @@ def find_stream(device, record):
 def start_first_sound(device, request):
     """Over TCP it waits for the acknowledgement of the answer, as everything does there."""
     record = device.unpack(request)
-    first.check(device, record)
+    single.check(device, record)
     stream = find_stream(device, record)
 
     def begin():
@@ -167,6 +168,6 @@ def ask_stream(device, request):
     return None
 
 
-OPERATIONS = {'18': open_channel, '201': start_first_generation, '203': stop_stream, '221': start_video,
+OPERATIONS = {'18': open_channel, '201': start_only_stream, '203': stop_stream, '221': start_video,
               '223': stop_stream, '224': steer, '240': change_stream, '241': ask_stream, '301': start_first_sound,
               '303': stop_sound, '321': start_sound, '322': stop_sound, '375': ask_stream, '401/1': change_encoding}

@@ -70,11 +70,11 @@ class Stream:
 
 
 class Pictures(Stream):
-    """What a camera sees, and hears when it was asked for that. The first generation sends bare transport streams."""
+    """What a camera sees, and hears when it was asked for that. An only stream is a bare transport stream."""
 
-    def __init__(self, device, camera, number, settings, is_first=False):
+    def __init__(self, device, camera, number, settings, is_single=False):
         super().__init__(device, camera)
-        self.number, self.settings, self.is_first = number, settings, is_first
+        self.number, self.settings, self.is_single = number, settings, is_single
         self.runs, self.has_sound, self.only_key_frames = asyncio.Event(), False, False
         self.runs.set()
 
@@ -83,7 +83,7 @@ class Pictures(Stream):
         for count, (picture, is_key) in enumerate(pictures):
             await self.runs.wait()
             if is_key is None:
-                await self.send(picture, count, format=TRANSPORT, has_head=not self.is_first)
+                await self.send(picture, count, format=TRANSPORT, has_head=not self.is_single)
             elif is_key or not self.only_key_frames:
                 await self.send(picture, count, kind=VIDEO, encoder=H264,
                                 frame_type=KEY_FRAME if is_key else OTHER_FRAME)

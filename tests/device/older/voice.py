@@ -1,6 +1,6 @@
-"""Sound both ways in the first generation, over TCP or RTP, see first.py. A microphone sends frames or, with --sound
+"""Sound both ways beside an only stream, over TCP or RTP, see single.py. A microphone sends frames or, with --sound
 transport, pieces of a transport stream; a loudspeaker only gets the latter. "look played" tells what it received."""
-from older import first
+from older import single
 from older.live import stop_stream
 from older.packets import PACKET_HEAD, TRANSPORT
 from older.rtp import SOUND_RATE
@@ -43,17 +43,17 @@ class Loudspeaker:
 
 def start_microphone(device, request):
     record = device.unpack(request)
-    first.check(device, record)
+    single.check(device, record)
     if not 1 <= int(record.get('CameraId')) <= device.options.cameras:
         raise Refused(NOT_FOUND)
     stream = Sounds(device, int(record.get('CameraId')), int(record.get('EncodeType')))
-    return first.offer(device, request, '305', stream, SOUND_RATE, **{name: record.get(name) for name in FORMAT})
+    return single.offer(device, request, '305', stream, SOUND_RATE, **{name: record.get(name) for name in FORMAT})
 
 
 def start_loudspeaker(device, request):
     record = device.unpack(request)
-    first.check(device, record)
-    return first.offer(device, request, '308', Loudspeaker(device), SOUND_RATE,
+    single.check(device, record)
+    return single.offer(device, request, '308', Loudspeaker(device), SOUND_RATE,
                        **{name: record.get(name) for name in FORMAT})
 
 

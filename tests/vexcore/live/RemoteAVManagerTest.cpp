@@ -155,7 +155,7 @@ TEST_F(AVManagers, CloseAtOnceWhileTheyWait) {
     }
 }
 
-TEST_F(AVManagers, ServeTheFirstGenerationOverRtp) {
+TEST_F(AVManagers, ServeCamerasWithOneStreamOverRtp) {
     RemoteAVManager manager(device_.account(), 1, 1, VideoEncodeQuality());
     manager.addConsumer(&one_);
     EXPECT_EQ(manager.open(), 0);
@@ -166,7 +166,7 @@ TEST_F(AVManagers, ServeTheFirstGenerationOverRtp) {
 
 Log<int> posted;
 
-TEST_F(AVManagers, ServeTheFirstGeneration) {
+TEST_F(AVManagers, ServeCamerasWithOneStream) {
     device_.tell("media delay=2");
     VideoEncodeQuality quality;
     RemoteAVManager manager(device_.account(), 1, 2, quality);

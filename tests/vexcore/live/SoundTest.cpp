@@ -42,7 +42,7 @@ bool awaitPlayed(const OlderDevice& device, const std::string& frames) {
     return false;
 }
 
-/// Devices with TLS and without; a connection that carries sound leaves it in the second generation only.
+/// Devices with TLS and without; a connection that carries sound leaves it beside numbered streams only.
 class Sound : public testing::TestWithParam<const char*> {
 protected:
     /// The next frame; nothing when the stream ends or is silent.
@@ -88,7 +88,7 @@ TEST_P(Sound, ComesFromMicrophones) {
     expectOrder();
 }
 
-TEST_P(Sound, ComesFromMicrophonesOfTheFirstGeneration) {
+TEST_P(Sound, ComesFromMicrophonesBesideAnOnlyStream) {
     for (const int protocol : {overTcp, overRtp}) {
         RemoteMicrophone microphone(device_.account(), 1);
         microphone.setTransferProtocol(protocol);
@@ -119,7 +119,7 @@ TEST_P(Sound, GoesToLoudspeakers) {
     expectOrder();
 }
 
-TEST_P(Sound, GoesToLoudspeakersOfTheFirstGeneration) {
+TEST_P(Sound, GoesToLoudspeakersBesideAnOnlyStream) {
     for (const int protocol : {overTcp, overRtp}) {
         RemoteAudioPlayer player(device_.account());
         player.setTransferProtocol(protocol);

@@ -1,5 +1,5 @@
-"""The first generation of live media. One answer serves both ways to carry it: who acknowledges the answer gets the
-stream over that connection, who makes holes at the ports that it names gets it there."""
+"""Live media of cameras that know only one stream. One answer serves both ways to carry it: who acknowledges the answer
+gets the stream over that connection, who makes holes at the ports that it names gets it there."""
 import ipaddress
 
 from older.ports import Ports
