@@ -4,6 +4,7 @@
 #include <span>
 
 #include "platform/Poll.h"
+#include "vexcore/domain/RecordXml.h"
 #include "vexcore/live/DataChannel.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/messages/RS485ChannelCloseCommand.h"

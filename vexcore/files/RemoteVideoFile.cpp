@@ -9,6 +9,7 @@
 #include "base/time/DateTime.h"
 #include "dictionary/engine/Bytes.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/domain/RecordXml.h"
 #include "vexcore/domain/TimeForms.h"
 #include "vexcore/live/DataChannel.h"
 #include "vexcore/live/Opened.h"
