@@ -16,7 +16,7 @@
 #include "vexcore/disks/LocalDisk.h"
 #include "vexcore/recording/RecordService.h"
 #include "vexcore/storage/IndexedDirectory.h"
-#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordConversion.h"
 
 using namespace vexcore;
 
@@ -56,7 +56,7 @@ public:
         for (int camera = 1; camera <= Cameras; ++camera) {
             const RecordInfo source("bench", "10.0.0.1", camera);
             directories_.setPolicy({sourceOf(source)});
-            cameras_.push_back(std::make_unique<RecordService>(source, directories_, *writers_, *this));
+            cameras_.push_back(std::make_unique<RecordService>(source, directories_, *threads_, *this));
             cameras_.back()->setReasons({{0, 0}}, false);
         }
     }
@@ -79,7 +79,7 @@ public:
             if (i % Rate == 0) awaitDisk();
         }
         cameras_.clear();
-        writers_.reset();
+        threads_.reset();
         return isWhole;
     }
 
@@ -98,7 +98,7 @@ private:
         directory->turn(nullptr);
         return directory;
     }};
-    std::unique_ptr<RecordWriters> writers_ = std::make_unique<RecordWriters>(1);
+    std::unique_ptr<RecordThreads> threads_ = std::make_unique<RecordThreads>(1);
     std::vector<std::unique_ptr<RecordService>> cameras_;
 };
 

@@ -16,7 +16,7 @@ enum class DiskKind { None = 0, Local = 1, Card = 2, Ftp = 3, Share = 4, Externa
 
 /// What somebody opens a file for.
 enum class FileUse {
-    Look,    // reads it at once
+    Read,    // reads it at once
     Change,  // reads and writes it at once; whoever else wants to change it waits, in other processes too
     Play,    // reads it for longer. As long as it is open, nobody moves, empties or removes it
     Record,  // the same, and writes it
@@ -56,10 +56,10 @@ public:
     virtual std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) = 0;
 
     enum class Presence { No, Yes, Unknown };
-    virtual Presence look(const std::string& path, quenor::FileState& state) = 0;
-    Presence look(const std::string& path) {
+    virtual Presence presenceOf(const std::string& path, quenor::FileState& state) = 0;
+    Presence presenceOf(const std::string& path) {
         quenor::FileState state;
-        return look(path, state);
+        return presenceOf(path, state);
     }
 
     /// A list that broke off is a failure and gives nothing.

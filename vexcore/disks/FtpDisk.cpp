@@ -70,18 +70,18 @@ bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work) {
 }
 
 Disk::State FtpDisk::state() const {
-    const std::int64_t since = lookingSince_;
+    const std::int64_t since = checkingSince_;
     return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
 }
 
 Disk::State FtpDisk::check() {
-    lookingSince_ = quenor::Clock::steady();
+    checkingSince_ = quenor::Clock::steady();
     const auto answers = [this] {
         return with([](FtpConnection& connection) { return connection.command("NOOP") != 0; });
     };
     // A connection that has ended since it was used tells nothing about a server that was started anew.
     if (answers() || answers()) state_ = Usable;
-    lookingSince_ = 0;
+    checkingSince_ = 0;
     return state_;
 }
 
@@ -143,7 +143,7 @@ Disk::Presence FtpDisk::find(FtpConnection& connection, const std::string& remot
     return folder == parentOf(remote) && !entry->isFolder ? Presence::Yes : Presence::Unknown;
 }
 
-Disk::Presence FtpDisk::look(const std::string& path, quenor::FileState& state) {
+Disk::Presence FtpDisk::presenceOf(const std::string& path, quenor::FileState& state) {
     const std::string remote = remotePath(path);
     Presence presence = Presence::Unknown;
     if (remote.empty()) return presence;
@@ -209,9 +209,9 @@ std::unique_ptr<DiskFile> FtpDisk::open(const std::string& path, FileUse use) {
     if (remote.empty() || use == FileUse::Change) return nullptr;
     const bool writes = use == FileUse::Record || use == FileUse::Append;
     quenor::FileState state;
-    const Presence presence = look(path, state);
+    const Presence presence = presenceOf(path, state);
     const bool fits = presence == Presence::Yes ? !state.isFolder : presence == Presence::No && use == FileUse::Append;
-    if (!fits || (use != FileUse::Look && !claim(remote, use == FileUse::Alone))) return nullptr;
+    if (!fits || (use != FileUse::Read && !claim(remote, use == FileUse::Alone))) return nullptr;
     auto file = std::make_unique<FtpFile>(*this, remote, use, state.length);
     // One that nothing is written to has to be there too.
     if (writes && presence == Presence::No && !file->sync()) return nullptr;

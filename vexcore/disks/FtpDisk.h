@@ -19,14 +19,14 @@ public:
     /// The root may hold the password, and so may every path: no message shows one.
     FtpDisk(std::string root, FtpAccount account, std::string folder);
 
-    /// Failed too while a look at it takes too long: nobody else should begin to wait then.
+    /// Failed too while a check takes too long: nobody else should begin to wait then.
     State state() const override;
     State check() override;
 
     /// Whoever writes adds to the file's end. FileUse::Change is impossible.
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override;
-    using Disk::look;
-    Presence look(const std::string& path, quenor::FileState& state) override;
+    using Disk::presenceOf;
+    Presence presenceOf(const std::string& path, quenor::FileState& state) override;
     bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override;
     bool makeFolder(const std::string& path) override;
     bool removeEmptyFolder(const std::string& path) override;
@@ -55,7 +55,7 @@ private:
     const FtpAccount account_;
     const std::string folder_;
     std::atomic<State> state_{Unknown};
-    std::atomic<std::int64_t> lookingSince_{0};  // 0 when nobody looks
+    std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
 
     std::mutex mutex_;
     struct Idle {

@@ -12,7 +12,7 @@ constexpr std::size_t LargestPiece = 1 << 20;
 FtpFile::~FtpFile() {
     if (writes() && connection_ != nullptr) sync();
     connection_ = nullptr;  // a download that isn't at its end takes its connection with it
-    if (use_ != FileUse::Look) disk_.release(remote_, use_ == FileUse::Alone);
+    if (use_ != FileUse::Read) disk_.release(remote_, use_ == FileUse::Alone);
 }
 
 bool FtpFile::begin(const char* verb, std::int64_t offset) {

@@ -37,13 +37,13 @@ private:
 };
 
 unsigned modeFor(FileUse use) {
-    if (use == FileUse::Look || use == FileUse::Play || use == FileUse::Alone) return File::Read;
+    if (use == FileUse::Read || use == FileUse::Play || use == FileUse::Alone) return File::Read;
     return use == FileUse::Append ? File::Read | File::Write | File::Create : File::Read | File::Write;
 }
 
 /// False when the file is in use in a way that excludes this one.
 bool lockFor(FileUse use, File& file) {
-    if (use == FileUse::Look) return true;
+    if (use == FileUse::Read) return true;
     if (use == FileUse::Change) return file.lock(File::Lock::Exclusive, true);
     return file.lock(use == FileUse::Alone ? File::Lock::Exclusive : File::Lock::Shared);
 }
@@ -58,7 +58,7 @@ bool LocalDisk::judge(bool done) {
 }
 
 Disk::State LocalDisk::state() const {
-    const std::int64_t since = lookingSince_;
+    const std::int64_t since = checkingSince_;
     return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
 }
 
@@ -68,12 +68,12 @@ bool LocalDisk::isRightDisk(std::uint64_t disk) {
 }
 
 Disk::State LocalDisk::check() {
-    lookingSince_ = quenor::Clock::steady();
+    checkingSince_ = quenor::Clock::steady();
     quenor::FileState root;
     const bool there = quenor::readFileState(this->root(), root) && root.isFolder &&
                        !quenor::isBelowMissingMount(this->root()) && !quenor::isReadOnly(this->root());
     state_ = there && isRightDisk(root.disk) && !isMarkedFailed(this->root()) ? Usable : Failed;
-    lookingSince_ = 0;
+    checkingSince_ = 0;
     return state_;
 }
 
@@ -81,11 +81,11 @@ std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) 
     File file;
     if (!judge(file.open(path, modeFor(use))) || !lockFor(use, file)) return nullptr;
     // Until it was locked, somebody could still take it away for other recordings.
-    if (use != FileUse::Look && Disk::look(path) != Presence::Yes) return nullptr;
+    if (use != FileUse::Read && Disk::presenceOf(path) != Presence::Yes) return nullptr;
     return std::make_unique<LocalFile>(*this, std::move(file));
 }
 
-Disk::Presence LocalDisk::look(const std::string& path, quenor::FileState& state) {
+Disk::Presence LocalDisk::presenceOf(const std::string& path, quenor::FileState& state) {
     if (judge(quenor::readFileState(path, state))) return Presence::Yes;
     return errno == ENOENT || errno == ENOTDIR ? Presence::No : Presence::Unknown;
 }
@@ -96,7 +96,7 @@ bool LocalDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>
 
 bool LocalDisk::makeFolder(const std::string& path) {
     // Never the root itself: where it is missing, its disk is.
-    return look(root()) == Presence::Yes && judge(quenor::makeFolder(path));
+    return presenceOf(root()) == Presence::Yes && judge(quenor::makeFolder(path));
 }
 
 bool LocalDisk::removeEmptyFolder(const std::string& path) { return judge(quenor::removeEmptyFolder(path)); }

@@ -11,15 +11,15 @@ class LocalDisk : public Disk {
 public:
     explicit LocalDisk(std::string root) : Disk(std::move(root)) {}
 
-    /// Failed too while a look at it takes too long.
+    /// Failed too while a check takes too long.
     State state() const override;
     /// Failed too when another disk lies at that place than before, or none where one should be: what was recorded
     /// there would fill the system's own disk.
     State check() override;
 
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override;
-    using Disk::look;
-    Presence look(const std::string& path, quenor::FileState& state) override;
+    using Disk::presenceOf;
+    Presence presenceOf(const std::string& path, quenor::FileState& state) override;
     bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override;
     bool makeFolder(const std::string& path) override;
     bool removeEmptyFolder(const std::string& path) override;
@@ -39,8 +39,8 @@ private:
     bool isFree(const std::string& path, quenor::File& file);
 
     std::atomic<State> state_{Unknown};
-    std::atomic<std::int64_t> lookingSince_{0};  // 0 when nobody looks
-    std::atomic<std::uint64_t> disk_{0};         // which one it was when it was usable first
+    std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
+    std::atomic<std::uint64_t> disk_{0};          // which one it was when it was usable first
 };
 
 }  // namespace vexcore

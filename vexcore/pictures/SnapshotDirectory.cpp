@@ -35,20 +35,20 @@ std::int64_t SnapshotDirectory::mostFiles() const {
     return std::min(std::max(settings().usableSpace / FileSize, LeastFiles), limit_.load());
 }
 
-bool SnapshotDirectory::look() {
+bool SnapshotDirectory::maintain() {
     if (disk_->check() != Disk::Usable) {
-        ready_ = false;
+        isPrepared_ = false;
         return false;
     }
     const std::int64_t now = quenor::Clock::steady();
-    if (now >= nextCount_ || !ready_) {
+    if (now >= nextCount_ || !isPrepared_) {
         nextCount_ = now + BetweenCounts;
         limit_ = INT32_MAX;
-        ready_ = disk_->makeFolder(snapshotPool(disk_->root())) && countFiles();
+        isPrepared_ = disk_->makeFolder(snapshotPool(disk_->root())) && countFiles();
         const std::lock_guard guard(refusedMutex_);
         refused_.clear();
     }
-    return ready_;
+    return isPrepared_;
 }
 
 /// False when something can't be listed: then nobody knows how much room there is.
@@ -91,7 +91,7 @@ bool SnapshotDirectory::continues(const RecordRequest& request, RecordPlace& pla
     const SnapshotFileEntry& last = files.back();
     place.head.fileName = last.fileName;
     place.head.beginTime = last.beginTime;
-    if (disk_->look(place.path()) == Disk::Presence::No) {
+    if (disk_->presenceOf(place.path()) == Disk::Presence::No) {
         index.erase(last.fileName);
         return false;
     }
@@ -100,7 +100,7 @@ bool SnapshotDirectory::continues(const RecordRequest& request, RecordPlace& pla
 }
 
 int SnapshotDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
-    if (!ready_) return RecordNotReady;
+    if (!isPrepared_) return RecordNotReady;
     const std::string folder = sourceFolderName(request.source);
     if (folder.empty()) return RecordInvalidDevice;
     const std::lock_guard guard(fileMutex_);
@@ -111,7 +111,7 @@ int SnapshotDirectory::createFile(const RecordRequest& request, RecordPlace& pla
     Disk::Presence presence = Disk::Presence::Yes;
     for (int i = 0; i < MostNames && presence == Disk::Presence::Yes; ++i) {
         place.head.fileName = snapshotFileName(folder, request.time, i);
-        presence = disk_->look(place.path());
+        presence = disk_->presenceOf(place.path());
     }
     if (presence != Disk::Presence::No) return RecordNameFailed;
     // The index first: a file that it doesn't know would never be found.

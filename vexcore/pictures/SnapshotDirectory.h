@@ -26,7 +26,7 @@ public:
     bool recycle(const OldRecord& record) override;
 
 protected:
-    bool look() override;
+    bool maintain() override;
     void deleteOlder(const RecordDay& day, std::int64_t time) override;
 
 private:
@@ -37,7 +37,7 @@ private:
 
     std::atomic<std::int64_t> stored_{0};         // files with pictures in them
     std::atomic<std::int64_t> limit_{INT32_MAX};  // what has turned out to fit on the disk
-    std::int64_t nextCount_ = 0;  // on the steady clock
+    std::int64_t nextCount_ = 0;                  // on the steady clock
 
     std::mutex fileMutex_;  // held over the disk: one file at a time comes or goes
     std::mutex refusedMutex_;

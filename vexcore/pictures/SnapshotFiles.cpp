@@ -48,7 +48,7 @@ bool recycleSnapshots(const std::shared_ptr<Disk>& disk, const RecordDay& day, c
     const std::string path = day.file(fileName);
     // The file first: what its index still names counts as gone, but nobody would look for a file without one.
     const bool isGone = disk->move(path, snapshotPool(day.root) + "/" + fileName) || disk->remove(path) ||
-                        disk->look(path) == Disk::Presence::No;
+                        disk->presenceOf(path) == Disk::Presence::No;
     if (!isGone || !SnapshotIndex(disk, day).erase(fileName)) return false;
     removeIfEmpty(disk, day);
     return true;

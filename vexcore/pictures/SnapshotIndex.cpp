@@ -86,8 +86,8 @@ std::vector<SnapshotFileEntry> parseSnapshotIndex(Bytes index) {
 
 bool SnapshotIndex::read(std::vector<SnapshotFileEntry>& files) const {
     files.clear();
-    const auto file = disk_->open(path_, FileUse::Look);
-    if (file == nullptr) return disk_->look(path_) == Disk::Presence::No;
+    const auto file = disk_->open(path_, FileUse::Read);
+    if (file == nullptr) return disk_->presenceOf(path_) == Disk::Presence::No;
     std::vector<std::uint8_t> bytes;
     if (!load(*file, bytes)) return false;
     files = parseSnapshotIndex(bytes);
@@ -100,7 +100,7 @@ bool SnapshotIndex::write(std::size_t place, const std::string& bytes) const {
 }
 
 bool SnapshotIndex::addFile(const std::string& fileName, std::int64_t beginTime) const {
-    if (disk_->look(path_) == Disk::Presence::No) disk_->open(path_, FileUse::Append);
+    if (disk_->presenceOf(path_) == Disk::Presence::No) disk_->open(path_, FileUse::Append);
     const auto file = disk_->open(path_, FileUse::Change);
     std::vector<std::uint8_t> bytes;
     if (file == nullptr || !load(*file, bytes)) return false;

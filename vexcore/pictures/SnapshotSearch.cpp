@@ -40,7 +40,7 @@ int forEachFile(const Disks& disks, const SnapshotQuery& query,
             return true;
         };
         const std::string top = RecordDay::recordFolder(disk->root(), SnapshotTop);
-        if (disk->look(top) == Disk::Presence::No) continue;
+        if (disk->presenceOf(top) == Disk::Presence::No) continue;
         if (!forEachDay(*disk, query.source, "", last, visitDay, SnapshotTop)) result = RecordQueryFailed;
     }
     return result;

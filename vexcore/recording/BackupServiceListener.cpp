@@ -24,10 +24,10 @@ bool readPlace(std::string_view text, int& group, int& attribute) {
 }  // namespace
 
 BackupServiceListener::BackupServiceListener(RecordDirectories& directories, BackupServiceManager& services,
-                                             Recorder recorder)
+                                             Recordings recordings)
     : directories_(directories),
       services_(services),
-      recorder_(std::move(recorder)),
+      recordings_(std::move(recordings)),
       thread_(
           [this] {
               turn(quenor::Clock::steady());
@@ -43,7 +43,7 @@ int BackupServiceListener::onAlarm(const AlarmInfoEx& alarm) {
     return 0;
 }
 
-bool BackupServiceListener::isUsable(int group, bool isBackup) const {
+bool BackupServiceListener::hasUsable(int group, bool isBackup) const {
     return std::any_of(places_.begin(), places_.end(), [&](const Place& place) {
         return place.group == group && place.isBackup == isBackup && place.isUsable;
     });
@@ -55,7 +55,7 @@ void BackupServiceListener::onQueueAlarm(const AlarmInfoEx& alarm) {
     const RecordSource source{alarm.getDeviceId(), alarm.getDeviceIP(), std::atoi(alarm.getSourceId())};
     const auto group = directories_.groupOf(source);
     const std::lock_guard guard(mutex_);
-    if (group && isUsable(*group, true)) arrived_.push_back({source, *group});
+    if (group && hasUsable(*group, true)) arrived_.push_back({source, *group});
 }
 
 void BackupServiceListener::onDiskAlarm(const AlarmInfoEx& alarm) {
@@ -66,7 +66,7 @@ void BackupServiceListener::onDiskAlarm(const AlarmInfoEx& alarm) {
     if (!note(fresh)) return;
     std::vector<Camera> cameras;
     for (const SourcePolicy& policy : directories_.policies(group)) {
-        if (recorder_.isRecorded(policy.source)) cameras.push_back({policy.source, group});
+        if (recordings_.isRecorded(policy.source)) cameras.push_back({policy.source, group});
     }
     const std::lock_guard guard(mutex_);
     arrived_.insert(arrived_.end(), cameras.begin(), cameras.end());
@@ -81,9 +81,9 @@ bool BackupServiceListener::note(const Place& fresh) {
         *known = fresh;
     else
         places_.push_back(fresh);
-    const bool hasOrdinary = isUsable(fresh.group, false);
+    const bool hasOrdinary = hasUsable(fresh.group, false);
     if (fresh.isBackup && fresh.isUsable && hasOrdinary) groupsToCopy_.push_back(fresh.group);
-    return fresh.isBackup == fresh.isUsable && !hasOrdinary && isUsable(fresh.group, true);
+    return fresh.isBackup == fresh.isUsable && !hasOrdinary && hasUsable(fresh.group, true);
 }
 
 void BackupServiceListener::turn(std::int64_t now) {
@@ -118,21 +118,21 @@ void BackupServiceListener::turn(std::int64_t now) {
 bool BackupServiceListener::advance(Camera& camera, std::int64_t now) {
     const auto usable = [&](bool isBackup) {
         const std::lock_guard guard(mutex_);
-        return isUsable(camera.group, isBackup);
+        return hasUsable(camera.group, isBackup);
     };
     switch (camera.state) {
         case State::Ready:
             camera.state = State::Recording;
-            recorder_.recordToBackup(camera.source, true);
+            recordings_.recordToBackup(camera.source, true);
             services_.stopBackup(camera.source);
             return false;
         case State::Recording:
             if ((now - camera.since < ShortestBackup && usable(true)) || !usable(false)) return false;
             camera.state = State::Stopped;
-            recorder_.recordToBackup(camera.source, false);
+            recordings_.recordToBackup(camera.source, false);
             return false;
         default:
-            if (!recorder_.isRecorded(camera.source)) return false;
+            if (!recordings_.isRecorded(camera.source)) return false;
             if (usable(true)) services_.startBackup(camera.source);
             return true;
     }

@@ -16,12 +16,12 @@ namespace vexcore {
 /// disks are, and which cameras' pictures are refused for want of room. Nothing in the library starts it.
 class BackupServiceListener : public IAlarmListenerEx {
 public:
-    /// What it needs of the recorder.
-    struct Recorder {
+    /// What it asks and tells the recordings.
+    struct Recordings {
         std::function<bool(const RecordSource&)> isRecorded;
         std::function<void(const RecordSource&, bool on)> recordToBackup;
     };
-    BackupServiceListener(RecordDirectories& directories, BackupServiceManager& services, Recorder recorder);
+    BackupServiceListener(RecordDirectories& directories, BackupServiceManager& services, Recordings recordings);
     ~BackupServiceListener() override { stop(); }
 
     bool start() { return thread_.start(); }
@@ -51,12 +51,12 @@ private:
     void onDiskAlarm(const AlarmInfoEx& alarm);
     void onQueueAlarm(const AlarmInfoEx& alarm);
     bool note(const Place& fresh);
-    bool isUsable(int group, bool isBackup) const;
+    bool hasUsable(int group, bool isBackup) const;
     bool advance(Camera& camera, std::int64_t now);
 
     RecordDirectories& directories_;
     BackupServiceManager& services_;
-    const Recorder recorder_;
+    const Recordings recordings_;
 
     mutable std::mutex mutex_;
     std::vector<Place> places_;

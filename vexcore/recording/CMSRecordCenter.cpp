@@ -3,11 +3,9 @@
 #include <mutex>
 #include <utility>
 
-#include "platform/Clock.h"
-#include "vexcore/AVFrameData.h"
 #include "vexcore/RecordPolicyManager.h"
 #include "vexcore/recording/RecordedCamera.h"
-#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 namespace {
@@ -32,23 +30,6 @@ RecordPolicy allTheTime(int diskGroupId, int saveDays) {
 }
 
 }  // namespace
-
-CMSRecorder::CMSRecorder() = default;
-CMSRecorder::~CMSRecorder() = default;
-
-int CMSRecorder::write(const AVFrameData* frame) {
-    const auto camera = camera_.lock();
-    if (camera == nullptr || frame == nullptr) return -1;
-    AVData data;
-    data.setDescription(*frame);
-    data.setData(frame->getData(), frame->getDataLen());
-    if (frame->getStreamFormat() == AVFrameData::TransportStream) data.setTimeStamp(quenor::Clock::localWall());
-    return camera->push(data);
-}
-
-void CMSRecorder::setConnection(int code) {
-    if (const auto camera = camera_.lock()) camera->setConnection(code);
-}
 
 struct CMSRecordCenter::State {
     std::mutex mutex;

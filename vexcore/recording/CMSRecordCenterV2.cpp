@@ -6,7 +6,7 @@
 
 #include "vexcore/CMSRecordCenter.h"
 #include "vexcore/recording/Recorder.h"
-#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 

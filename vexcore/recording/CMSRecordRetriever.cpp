@@ -1,7 +1,5 @@
 #include "vexcore/CMSRecordRetriever.h"
 
-#include "vexcore/CMSRecordSearcher.h"
-
 namespace vexcore {
 
 void CMSRecordRetriever::setRecordDirList(const std::vector<RecordDirInfo>& directories) {
@@ -14,12 +12,5 @@ int CMSRecordRetriever::locateTime(unsigned long time) { return retriever_.locat
 int CMSRecordRetriever::locateNextIFrame() { return retriever_.locateNextIFrame(); }
 int CMSRecordRetriever::locatePreIFrame() { return retriever_.locatePreIFrame(); }
 bool CMSRecordRetriever::close() { return retriever_.close(); }
-
-void CMSRecordSearcher::setRecordDirInfoList(const std::vector<RecordDirInfo>& directories) {
-    RecordRetriever::setRecordDirList(directories);
-}
-int CMSRecordSearcher::query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results) {
-    return RecordRetriever::query(condition, results);
-}
 
 }  // namespace vexcore

@@ -8,12 +8,12 @@
 #include "base/net/AddressTool.h"
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
-#include "vexcore/recording/CameraRecorder.h"
 #include "vexcore/recording/RecordListeners.h"
 #include "vexcore/recording/RecordedCamera.h"
 #include "vexcore/recording/SleeperThread.h"
+#include "vexcore/recording/StoringJob.h"
 #include "vexcore/storage/RecordCodes.h"
-#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 namespace {
@@ -44,7 +44,7 @@ struct RecordPolicyManager::State {
     RecordDirectories directories;
 
     mutable std::mutex mutex;  // for moments
-    std::unique_ptr<RecordWriters> writers = std::make_unique<RecordWriters>();
+    std::unique_ptr<RecordThreads> threads = std::make_unique<RecordThreads>();
     Cameras cameras;
 
     SleeperThread clock{"RecordPolicyThread", [this] { return followClock(); }};
@@ -80,7 +80,7 @@ std::shared_ptr<RecordedCamera> RecordPolicyManager::State::findOrAdd(const Reco
         if (isSameCamera(camera->info(), info)) return camera;
     }
     return cameras.emplace_back(
-        std::make_shared<RecordedCamera>(info, directories, *writers, listeners, frameQueueMemorySize(mostCameras)));
+        std::make_shared<RecordedCamera>(info, directories, *threads, listeners, frameQueueMemorySize(mostCameras)));
 }
 
 void RecordPolicyManager::State::update(RecordedCamera& camera, const Change& change) {
@@ -119,11 +119,11 @@ std::int64_t RecordPolicyManager::State::measure(const Cameras& present) {
 /// Ends all recordings and waits until what came is stored, as far as the disks allow.
 void RecordPolicyManager::State::finish() {
     Cameras closed;
-    auto ending = std::make_unique<RecordWriters>();
+    auto ending = std::make_unique<RecordThreads>();
     {
         const std::lock_guard guard(mutex);
         closed.swap(cameras);
-        ending.swap(writers);
+        ending.swap(threads);
     }
     for (const auto& camera : closed) camera->close();
 }
@@ -183,7 +183,7 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
     std::vector<DirectorySettings> settings;
     for (const RecordDirInfo& info : directories) {
         DirectorySettings next;
-        if (readDirectory(info, next)) settings.push_back(std::move(next));
+        if (toSettings(info, next)) settings.push_back(std::move(next));
     }
     const auto old = state_->directories.directories();
     state_->directories.setDirectories(settings);
@@ -287,7 +287,7 @@ bool RecordPolicyManager::isRecording(const RecordInfo& info) const {
 
 int RecordPolicyManager::getSourceRecordState(const RecordInfo& info) const {
     const auto camera = find(info);
-    return camera == nullptr ? CameraRecorder::Idle : camera->state();
+    return camera == nullptr ? StoringJob::Idle : camera->state();
 }
 
 int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) const {

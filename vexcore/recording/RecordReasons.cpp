@@ -18,7 +18,7 @@ struct Planned {
     std::int64_t nextChange = 0;
 };
 
-Planned look(const ScheduleTimeParam& schedule, std::int64_t wall) {
+Planned plannedAt(const ScheduleTimeParam& schedule, std::int64_t wall) {
     const std::int64_t now = wall / Second;
     const quenor::DateTime time = quenor::secondsToDateTime(static_cast<std::uint32_t>(now));
     const std::int64_t ofDay = time.hour * 3600 + time.minute * 60 + time.second;
@@ -110,7 +110,7 @@ RecordReasons::Present RecordReasons::at(const RecordMoment& now) {
     };
     if (plan_.isScheduleRecordOpened()) {
         Planned planned{true, Never};
-        if (plan_.getScheduleRecordType() != AllTheTime) planned = look(plan_.getScheduleTimeParam(), now.wall);
+        if (plan_.getScheduleRecordType() != AllTheTime) planned = plannedAt(plan_.getScheduleTimeParam(), now.wall);
         if (planned.holds) add(ByPlan);
         present.nextChange = planned.nextChange;
     }

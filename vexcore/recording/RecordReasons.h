@@ -9,7 +9,7 @@
 #include "vexcore/AlarmRecordPolicy.h"
 #include "vexcore/ManualRecordPolicy.h"
 #include "vexcore/ScheduleRecordPolicy.h"
-#include "vexcore/recording/RecordService.h"
+#include "vexcore/recording/RecordReason.h"
 
 namespace vexcore {
 

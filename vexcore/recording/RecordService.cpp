@@ -1,64 +1,64 @@
 #include "vexcore/recording/RecordService.h"
 
-#include "vexcore/recording/CameraRecorder.h"
+#include "vexcore/recording/StoringJob.h"
 
 namespace vexcore {
 
-RecordService::RecordService(const RecordInfo& source, RecordDirectories& directories, RecordWriters& writers,
+RecordService::RecordService(const RecordInfo& source, RecordDirectories& directories, RecordThreads& threads,
                              RecordNotices& notices, std::size_t memory)
     : notices_(notices),
       clock_(directories),
-      writers_(writers),
-      recorder_(std::make_shared<CameraRecorder>(source, directories, notices, memory)) {
+      threads_(threads),
+      job_(std::make_shared<StoringJob>(source, directories, notices, memory)) {
     overflow_.setRecordInfo(source);
     overflow_.setListener(this);
-    writers.add(recorder_);
+    threads.add(job_);
 }
 
-RecordService::~RecordService() { recorder_->close(); }
+RecordService::~RecordService() { job_->close(); }
 
-std::shared_ptr<CameraRecorder> RecordService::recorder() const {
+std::shared_ptr<StoringJob> RecordService::job() const {
     const std::lock_guard guard(mutex_);
-    return recorder_;
+    return job_;
 }
 
 int RecordService::push(const AVData& frame) {
     AVData filed;
     filed = frame;
     filed.setTimeStamp(clock_.timeOf(frame));
-    std::shared_ptr<CameraRecorder> recorder = this->recorder();
-    if (const auto next = recorder->goOnElsewhere()) {
-        writers_.add(next);
+    std::shared_ptr<StoringJob> job = this->job();
+    if (const auto next = job->goOnElsewhere()) {
+        threads_.add(next);
         const std::lock_guard guard(mutex_);
-        recorder_ = recorder = next;
+        job_ = job = next;
     }
-    const int result = recorder->queue().push(filed);
+    const int result = job->queue().push(filed);
     overflow_.check(frame, result);
-    if (recorder->queue().takeNews()) recorder->wake();
+    if (job->queue().takeNews()) job->wake();
     return result;
 }
 
 void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool isLocked) {
     const bool hadReason = hasReason_.exchange(!reasons.empty());
-    const auto recorder = this->recorder();
+    const auto job = this->job();
     if (reasons.empty()) {
-        recorder->queue().stop();
+        job->queue().stop();
     } else {
-        if (!hadReason) recorder->begin();
+        if (!hadReason) job->begin();
         AlarmMarks marks;
         for (const RecordReason& reason : reasons) marks.add(reason.majorType, reason.minorType);
-        recorder->queue().record(marks, isLocked);
+        job->queue().record(marks, isLocked);
     }
-    recorder->wake();
+    job->wake();
 }
 
-void RecordService::setSecondsBefore(int seconds) { recorder()->queue().setSecondsBefore(seconds); }
-void RecordService::setAddress(const std::string& ip) { recorder()->setAddress(ip); }
-void RecordService::reopen() { recorder()->reopen(); }
+void RecordService::setSecondsBefore(int seconds) { job()->queue().setSecondsBefore(seconds); }
+void RecordService::setAddress(const std::string& ip) { job()->setAddress(ip); }
+void RecordService::reopen() { job()->reopen(); }
 
-int RecordService::getState() const { return hasReason_ ? recorder()->state() : CameraRecorder::Idle; }
+int RecordService::getState() const { return hasReason_ ? job()->state() : StoringJob::Idle; }
 
-RecordServiceStatus RecordService::getStatus() const { return recorder()->status(); }
+RecordServiceStatus RecordService::getStatus() const { return job()->status(); }
 
 int RecordService::onAlarm(const AlarmInfoEx& alarm) {
     notices_.postAlarm(alarm);

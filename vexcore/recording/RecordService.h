@@ -11,27 +11,22 @@
 #include "vexcore/recording/FilingClock.h"
 #include "vexcore/recording/RecordAbnormalDetection.h"
 #include "vexcore/recording/RecordNotices.h"
-#include "vexcore/recording/RecordWriters.h"
+#include "vexcore/recording/RecordReason.h"
+#include "vexcore/recording/RecordThreads.h"
 #include "vexcore/recording/TSFrameQueue.h"
 #include "vexcore/storage/TSFrameQueueAlarm.h"
 
 namespace vexcore {
 
-class CameraRecorder;
-
-/// Why a camera is recorded: by plan (0, 0), by hand (0, 1), or an alarm with its major and minor type.
-struct RecordReason {
-    int majorType = 0, minorType = 0;
-    bool operator==(const RecordReason&) const = default;
-};
+class StoringJob;
 
 /// Records one camera: keeps its last seconds and stores them while there is a reason. No call waits for a disk.
 class RecordService : private IAlarmListenerEx {
 public:
-    /// What it borrows has to outlive the writers. So many bytes of frames may wait in any case.
-    RecordService(const RecordInfo& source, RecordDirectories& directories, RecordWriters& writers,
+    /// What it borrows has to outlive the threads. So many bytes of frames may wait in any case.
+    RecordService(const RecordInfo& source, RecordDirectories& directories, RecordThreads& threads,
                   RecordNotices& notices, std::size_t memory = frameQueueMemorySize(32));
-    /// Ends the recording; the writers store the rest of it.
+    /// Ends the recording; the threads store the rest of it.
     ~RecordService() override;
     RecordService(const RecordService&) = delete;
     RecordService& operator=(const RecordService&) = delete;
@@ -54,15 +49,15 @@ public:
     RecordServiceStatus getStatus() const;
 
 private:
-    std::shared_ptr<CameraRecorder> recorder() const;
+    std::shared_ptr<StoringJob> job() const;
     int onAlarm(const AlarmInfoEx& alarm) override;
 
     RecordNotices& notices_;
     FilingClock clock_;
     TSFrameQueueAlarm overflow_;
-    RecordWriters& writers_;
+    RecordThreads& threads_;
     mutable std::mutex mutex_;  // for a moment
-    std::shared_ptr<CameraRecorder> recorder_;
+    std::shared_ptr<StoringJob> job_;
     std::atomic<bool> hasReason_{false};
 };
 

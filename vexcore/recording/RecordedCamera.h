@@ -13,9 +13,9 @@ namespace vexcore {
 /// A camera with the reasons to record it, and the service that follows them.
 class RecordedCamera {
 public:
-    RecordedCamera(const RecordInfo& camera, RecordDirectories& directories, RecordWriters& writers,
+    RecordedCamera(const RecordInfo& camera, RecordDirectories& directories, RecordThreads& threads,
                    RecordNotices& notices, std::size_t memory)
-        : info_(camera), notices_(notices), service_(camera, directories, writers, notices, memory) {}
+        : info_(camera), notices_(notices), service_(camera, directories, threads, notices, memory) {}
 
     /// With the address that it was opened with.
     const RecordInfo& info() const { return info_; }

@@ -14,8 +14,8 @@ bool hasClockJumped(Disk& disk, const std::string& folder) {
     constexpr std::int64_t Day = 86'400;
     const std::int64_t now = quenor::Clock::localWall() / 1'000'000;
     const std::string path = folder + "/clock";
-    if (disk.look(path) == Disk::Presence::No) disk.clear(path, 0);
-    const auto old = disk.open(path, FileUse::Look);
+    if (disk.presenceOf(path) == Disk::Presence::No) disk.clear(path, 0);
+    const auto old = disk.open(path, FileUse::Read);
     char text[32] = "";
     if (old == nullptr || old->read(text, sizeof text - 1, 0) < 0) return false;
     const std::int64_t last = quenor::leadingInteger(text);

@@ -46,9 +46,9 @@ bool DayIndex::write(DiskFile& file, std::string_view bytes, std::size_t place) 
 std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     const std::lock_guard guard(mutex_);
     quenor::FileState state;
-    if (disk_->look(path_, state) != Disk::Presence::Yes) return nullptr;
+    if (disk_->presenceOf(path_, state) != Disk::Presence::Yes) return nullptr;
     if (entries_ != nullptr && state.modified == state_.modified && state.length == state_.length) return entries_;
-    const auto file = open(FileUse::Look);
+    const auto file = open(FileUse::Read);
     std::vector<std::uint8_t> bytes;
     if (file == nullptr || !load(*file, bytes)) return nullptr;
     state_ = state;  // older than the bytes at worst, which costs another look
@@ -56,13 +56,13 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
 }
 
 DayIndex::Health DayIndex::health() {
-    const Disk::Presence presence = disk_->look(path_);
+    const Disk::Presence presence = disk_->presenceOf(path_);
     if (presence != Disk::Presence::Yes) return presence == Disk::Presence::No ? Health::Missing : Health::Unknown;
     const auto entries = read();
     if (entries == nullptr) return Health::Unknown;
     if (!entries->empty()) return Health::Good;
     const std::lock_guard guard(mutex_);
-    const auto file = open(FileUse::Look);
+    const auto file = open(FileUse::Read);
     std::vector<std::uint8_t> bytes;
     if (file == nullptr || !load(*file, bytes)) return Health::Unknown;
     return endOfIndex(bytes) == 0 ? Health::Good : Health::Damaged;
@@ -70,7 +70,7 @@ DayIndex::Health DayIndex::health() {
 
 bool DayIndex::create() {
     const std::lock_guard guard(mutex_);
-    const Disk::Presence presence = disk_->look(path_);
+    const Disk::Presence presence = disk_->presenceOf(path_);
     if (presence != Disk::Presence::No) return presence == Disk::Presence::Yes;
     if (!disk_->clear(path_, 0)) return false;
     auto file = open(FileUse::Change);
@@ -185,7 +185,7 @@ bool DayIndex::copyEntry(DayIndex& from, const IndexEntry& entry) {
     std::vector<std::uint8_t> bytes(entry.end - entry.begin);
     {
         const std::lock_guard guard(from.mutex_);
-        const auto file = from.open(FileUse::Look);
+        const auto file = from.open(FileUse::Read);
         const auto length = static_cast<std::int64_t>(bytes.size());
         if (file == nullptr || file->read(bytes.data(), bytes.size(), entry.begin) != length) return false;
     }
@@ -200,7 +200,7 @@ bool DayIndex::replaceBy(DayIndex& other) {
     std::vector<std::uint8_t> bytes, old;
     {
         const std::lock_guard guard(other.mutex_);
-        const auto file = other.open(FileUse::Look);
+        const auto file = other.open(FileUse::Read);
         if (file == nullptr || !other.load(*file, bytes)) return false;
     }
     const std::lock_guard guard(mutex_);

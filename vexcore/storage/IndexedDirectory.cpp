@@ -23,13 +23,13 @@ IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::share
       fileLimit_(settings.fileSize / 100 * StorageParams::instance().fileUsePercent),
       pool_(std::move(disk), settings.fileSize, "NVR") {}
 
-bool IndexedDirectory::look() {
+bool IndexedDirectory::maintain() {
     // Also after a failure that is over already, what was being recorded lacks its end.
     const bool hasFailed = disk_->state() == Disk::Failed;
     const Disk::State state = disk_->check();
-    if (hasFailed || state != Disk::Usable) ready_ = false;
-    if (state == Disk::Usable && !ready_) ready_ = prepare();
-    if (!ready_) return false;
+    if (hasFailed || state != Disk::Usable) isPrepared_ = false;
+    if (state == Disk::Usable && !isPrepared_) isPrepared_ = prepare();
+    if (!isPrepared_) return false;
     makeFiles();
     if (!hasRoom()) pool_.load();  // applications delete recordings too
     const std::int64_t now = quenor::Clock::steady();
@@ -96,7 +96,7 @@ std::optional<IndexEntry> IndexedDirectory::lastEntry(const RecordRequest& reque
 }
 
 int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
-    if (!ready_) return RecordNoDirectory;
+    if (!isPrepared_) return RecordNoDirectory;
     const std::string folder = sourceFolderName(request.source);
     if (folder.empty()) return RecordInvalidDevice;
     const std::lock_guard guard(dayMutex_);
@@ -186,7 +186,7 @@ bool IndexedDirectory::recycle(const OldRecord& record) {
     const std::string path = record.day.file(record.name);
     bool isGone = false;
     const bool erased = DayIndex::of(disk_, record.day, record.kind)->erase(record.name, [&](const IndexEntry& entry) {
-        isGone = !entry.isLocked() && (pool_.give(path) || disk_->look(path) == Disk::Presence::No);
+        isGone = !entry.isLocked() && (pool_.give(path) || disk_->presenceOf(path) == Disk::Presence::No);
         return isGone;
     });
     if (!isGone) return false;
@@ -202,7 +202,7 @@ void IndexedDirectory::removeIfEmpty(const RecordDay& day) {
     for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
         const auto index = DayIndex::of(disk_, day, kind);
         const auto entries = index->read();
-        if (entries == nullptr ? disk_->look(index->path()) != Disk::Presence::No : !entries->empty()) return;
+        if (entries == nullptr ? disk_->presenceOf(index->path()) != Disk::Presence::No : !entries->empty()) return;
     }
     for (const auto& file : files) disk_->remove(day.file(file.name));
     disk_->removeEmptyFolder(day.folder());

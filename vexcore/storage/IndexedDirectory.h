@@ -31,7 +31,7 @@ public:
     int deleteDay(const std::vector<SourcePolicy>& policies, const std::string& day, std::int64_t before, int most);
 
 protected:
-    bool look() override;
+    bool maintain() override;
     void deleteOlder(const RecordDay& day, std::int64_t time) override;
 
 private:

@@ -34,22 +34,22 @@ void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     recorded_ += bytes;
 }
 
-bool PlainDirectory::look() {
+bool PlainDirectory::maintain() {
     const bool isThere = disk_->check() == Disk::Usable;
-    if (!isThere) ready_ = false;
+    if (!isThere) isPrepared_ = false;
     const std::int64_t now = quenor::Clock::steady();
-    if (isThere && (!ready_ || now >= nextMeasuring_) && !stopped_) {
+    if (isThere && (!isPrepared_ || now >= nextMeasuring_) && !stopped_) {
         const std::string records = RecordDay::recordFolder(disk_->root());
-        ready_ = settings().usableSpace > 0 && disk_->makeFolder(records) && measure();
+        isPrepared_ = settings().usableSpace > 0 && disk_->makeFolder(records) && measure();
         nextMeasuring_ = now + HalfHour;
         const std::lock_guard guard(refusedMutex_);
         refused_.clear();
     }
-    if (ready_ && now >= nextTidying_) {
+    if (isPrepared_ && now >= nextTidying_) {
         nextTidying_ = now + 48 * HalfHour;
         removeEmptyDays();
     }
-    return ready_;
+    return isPrepared_;
 }
 
 /// Counts what the recordings take. A folder that can't be listed counts as a failure, not as empty.
@@ -61,7 +61,7 @@ bool PlainDirectory::measure() {
         complete &= listFiles(*disk_, day, files);
         for (const OldRecord& file : files) {
             quenor::FileState state;
-            if (disk_->look(day.file(file.name), state) == Disk::Presence::Yes) all += state.length;
+            if (disk_->presenceOf(day.file(file.name), state) == Disk::Presence::Yes) all += state.length;
         }
         return !stopped_;
     });
@@ -70,7 +70,7 @@ bool PlainDirectory::measure() {
 }
 
 int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
-    if (!ready_) return RecordNotReady;
+    if (!isPrepared_) return RecordNotReady;
     const std::string folder = sourceFolderName(request.source);
     if (folder.empty()) return RecordInvalidDevice;
     place = RecordPlace();
@@ -82,7 +82,7 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     const std::string name = recordFileName(folder, request.time);
     for (int i = 0; i < 100; ++i) {
         place.head.fileName = i == 0 ? name : name + std::to_string(i);
-        const Disk::Presence presence = disk_->look(place.path());
+        const Disk::Presence presence = disk_->presenceOf(place.path());
         if (presence == Disk::Presence::No) return 0;
         if (presence == Disk::Presence::Unknown) break;
     }
@@ -109,7 +109,7 @@ std::optional<OldRecord> PlainDirectory::earliest(const std::vector<SourcePolicy
 bool PlainDirectory::recycle(const OldRecord& record) {
     const std::string path = record.day.file(record.name);
     quenor::FileState state;
-    const Disk::Presence presence = disk_->look(path, state);
+    const Disk::Presence presence = disk_->presenceOf(path, state);
     if (presence == Disk::Presence::No) return true;
     if (presence == Disk::Presence::Yes && disk_->remove(path)) {
         recorded_ -= state.length;

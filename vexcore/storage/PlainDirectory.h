@@ -25,7 +25,7 @@ public:
     void countWritten(std::int64_t bytes, std::int64_t duration) override;
 
 protected:
-    bool look() override;
+    bool maintain() override;
     void deleteOlder(const RecordDay& day, std::int64_t time) override;
 
 private:

@@ -16,7 +16,7 @@ constexpr int Backup = 4;
 }  // namespace
 
 /// What the thread of a directory does every two seconds.
-void RecordDirectories::look(RecordDirectory& directory, std::int64_t& nextDeletion) {
+void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDeletion) {
     struct Forward : StorageListener {
         explicit Forward(RecordDirectories& owner) : all(owner) {}
         void onDiskAlarm(const DiskAlarm& alarm) override {
@@ -48,7 +48,7 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
                 places_.push_back(*known);
                 old.erase(known);
             } else if (const auto made = make_(wanted)) {
-                const auto turn = [this, made, next = std::int64_t{0}]() mutable { look(*made, next); };
+                const auto turn = [this, made, next = std::int64_t{0}]() mutable { watch(*made, next); };
                 places_.push_back({made, workers_.start("dirStatusDetectionThread", turn)});
             }
         }
@@ -162,7 +162,7 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
     std::int64_t end = 0;
     for (const auto& directory : directories()) {
         if (!directory->settings().isEnabled) continue;
-        if (!directory->isUsable() || directory->isHanging()) return nullptr;
+        if (!directory->isUsableNow()) return nullptr;
         const RecordDirectory::Waiting waiting(*directory);
         const std::int64_t next = directory->lastEnd(request);
         if (next > end) last = directory;
@@ -206,8 +206,7 @@ bool RecordDirectories::hasDiskFor(const RecordSource& source) const {
     const auto all = directories();
     return std::any_of(all.begin(), all.end(), [&](const auto& directory) {
         const DirectorySettings settings = directory->settings();
-        return settings.group == group && settings.attribute != Backup && directory->isUsable() &&
-               !directory->isHanging();
+        return settings.group == group && settings.attribute != Backup && directory->isUsableNow();
     });
 }
 

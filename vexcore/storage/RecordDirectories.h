@@ -58,7 +58,7 @@ private:
     using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
     int makeRoom(const RecordRequest& request, const Candidates& candidates, int group, RecordPlace& place,
                  std::shared_ptr<RecordDirectory>& directory);
-    void look(RecordDirectory& directory, std::int64_t& nextDeletion);
+    void watch(RecordDirectory& directory, std::int64_t& nextDeletion);
 
     const Maker make_;
     mutable std::mutex mutex_;

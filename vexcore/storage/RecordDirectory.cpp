@@ -37,12 +37,12 @@ void RecordDirectory::turn(StorageListener* listener) {
         closing.swap(closing_);
     }
     closing.clear();
-    const bool isReady = look();
-    if (isReady && clockWatch_.isDue() && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root(), top_))) {
+    const bool isPrepared = maintain();
+    if (isPrepared && clockWatch_.isDue() && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root(), top_))) {
         ageCountsFrom_ = quenor::Clock::steady() + SecondsOfDay * Second;
         if (listener != nullptr) listener->onClockJump();
     }
-    const int code = judge(isReady);
+    const int code = judge(isPrepared);
     if (lastAlarm_.exchange(code) != code && listener != nullptr) tell(*listener, code);
 }
 
@@ -83,9 +83,9 @@ void RecordDirectory::tellHanging(StorageListener& listener) {
 }
 
 /// The alarm that fits.
-int RecordDirectory::judge(bool isReady) {
+int RecordDirectory::judge(bool isPrepared) {
     const DirectorySettings settings = this->settings();
-    if (!isReady) return settings.kind == DiskKind::Ftp ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
+    if (!isPrepared) return settings.kind == DiskKind::Ftp ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
     if (isSlow_ || isHanging()) return RecorderAlarm::DiskFailed;
     const int threshold = settings.alarmThreshold >= 100 ? 95 : settings.alarmThreshold;
     const bool isFull = threshold > 0 && freeSpace() < totalSpace() / 100 * (100 - threshold);

@@ -9,60 +9,13 @@
 
 #include "vexcore/disks/Disk.h"
 #include "vexcore/storage/ClockJump.h"
+#include "vexcore/storage/DirectorySettings.h"
+#include "vexcore/storage/RecordRequest.h"
 #include "vexcore/storage/RecordWriter.h"
+#include "vexcore/storage/SourcePolicy.h"
+#include "vexcore/storage/StorageListener.h"
 
 namespace vexcore {
-
-/// A place for recordings, as an application describes it. Sizes are bytes.
-struct DirectorySettings {
-    std::string root;
-    std::string diskName;  // the application's name for it, which may hold a password
-    DiskKind kind = DiskKind::Local;
-    int group = 0;
-    int attribute = 1;  // 4 is for backups
-    bool isEnabled = true;
-    std::int64_t usableSpace = 0;  // 0 takes what is free
-    std::int64_t fileSize = 128 << 20;
-    int alarmThreshold = 0;  // percent that may be full
-};
-
-/// Where a camera is recorded, and what happens to its old recordings.
-struct SourcePolicy {
-    RecordSource source;
-    int group = 0;
-    bool isCycle = true;  // the earliest make room for new ones
-    int keepDays = 0;     // otherwise they are deleted after so many days; 0 keeps them
-};
-
-/// Somebody who wants to know how the disks are. Called by the threads that watch them, with no lock held.
-class StorageListener {
-public:
-    virtual ~StorageListener() = default;
-    struct DiskAlarm {
-        int code = 0;  // as RecorderAlarm in IAlarmListenerEx.h names them
-        std::string diskName;
-        std::string sourceName;  // "SDCard", "NasDisk", "FtpDisk" or empty
-        int group = 0;
-        int attribute = 0;
-    };
-    virtual void onDiskAlarm(const DiskAlarm& alarm) = 0;
-    /// The clock has jumped ahead; for a day nothing is deleted for its age.
-    virtual void onClockJump() {}
-};
-
-class RecordDirectory;
-
-/// What a new file is wanted for.
-struct RecordRequest {
-    RecordSource source;
-    std::int64_t time = 0;
-    int timeZone = 0, daylightSaving = 0;
-    int width = 0, height = 0, encoderType = 255;
-    bool mayContinue = false;  // the last file may go on
-    bool isCopy = false;       // of another recording; the day keeps an index of its own for copies
-    /// Where that last file lies. Null is anywhere.
-    std::shared_ptr<RecordDirectory> last = nullptr;
-};
 
 /// A recorded file that may have to make room.
 struct OldRecord {
@@ -92,7 +45,11 @@ public:
     /// The next turns end soon.
     void stop() { stopped_ = true; }
 
-    bool isUsable() const { return ready_ && disk_->state() == Disk::Usable && settings().isEnabled; }
+    /// Whether recordings can be made here: the application allows it, the disk works, and the last turn has prepared
+    /// it. It may be so busy that they wait.
+    bool isUsable() const { return isPrepared_ && disk_->state() == Disk::Usable && settings().isEnabled; }
+    /// Whether they can without waiting for a disk that hangs.
+    bool isUsableNow() const { return isUsable() && !isHanging(); }
     virtual bool hasRoom() const = 0;
     /// Bytes for recordings, in all and still to be had.
     virtual std::int64_t totalSpace() const = 0;
@@ -143,18 +100,18 @@ public:
     void closeLater(std::unique_ptr<RecordWriter> writer);
 
 protected:
-    /// One turn; false when nothing can be recorded here now.
-    virtual bool look() = 0;
+    /// What a turn does to the disk. Says whether it is prepared for recordings, which `isPrepared_` then holds.
+    virtual bool maintain() = 0;
     /// Deletes what ended before a time and is neither locked nor in use.
     virtual void deleteOlder(const RecordDay& day, std::int64_t time) = 0;
 
     const std::shared_ptr<Disk> disk_;
     const std::string top_;
-    std::atomic<bool> ready_{false};
+    std::atomic<bool> isPrepared_{false};  // the disk has what recordings need, such as folders and files
     std::atomic<bool> stopped_{false};
 
 private:
-    int judge(bool isReady);
+    int judge(bool isPrepared);
     void tell(StorageListener& listener, int code) const;
 
     std::atomic<int> lastAlarm_{0};

@@ -34,7 +34,7 @@ bool isAnyLocked(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
         const auto index = DayIndex::of(disk, day, kind);
         const auto entries = index->read();
         // One that can't be read may hold something locked.
-        if (entries == nullptr && disk->look(index->path()) != Disk::Presence::No) return true;
+        if (entries == nullptr && disk->presenceOf(index->path()) != Disk::Presence::No) return true;
         if (entries != nullptr &&
             std::any_of(entries->begin(), entries->end(), [](const auto& e) { return e.isLocked(); })) {
             return true;
@@ -50,7 +50,7 @@ bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, std::int64
     bool done = true;
     for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
         const auto index = DayIndex::of(disk, day, kind);
-        if (disk->look(index->path()) != Disk::Presence::No) done &= index->setLocked(begin, end, locked);
+        if (disk->presenceOf(index->path()) != Disk::Presence::No) done &= index->setLocked(begin, end, locked);
     }
     if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
     return done;
@@ -92,7 +92,7 @@ int deleteRecords(const Disks& disks, const RecordSource& source, std::int64_t b
                 const std::string path = day.file(entry.head.fileName);
                 const std::string bin = RecordPool::binFolder(disk->root());
                 const bool moved = disk->makeFolder(bin) && disk->move(path, bin + "/" + entry.head.fileName);
-                const bool gone = moved || disk->look(path) == Disk::Presence::No;
+                const bool gone = moved || disk->presenceOf(path) == Disk::Presence::No;
                 done &= gone && index->erase(entry.head.fileName);
             }
         }

@@ -123,7 +123,7 @@ bool RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
             if (files == &empty_ && std::next(file) == files->end()) break;
             const Waiting& waiting = file->second;
             // First emptied, then named: a file never holds one camera's pictures under another's name.
-            const bool gone = disk_->look(waiting.path) == Disk::Presence::No;
+            const bool gone = disk_->presenceOf(waiting.path) == Disk::Presence::No;
             const bool taken =
                 !gone && disk_->clear(waiting.path, fileSize_) && disk_->move(waiting.path, path(waiting.number));
             file = taken || gone ? files->erase(file) : std::next(file);

@@ -52,12 +52,12 @@ public:
 
 private:
     bool isInUse(const std::string& name) {
-        return disk_->look(day_.file(name)) == Disk::Presence::Yes &&
+        return disk_->presenceOf(day_.file(name)) == Disk::Presence::Yes &&
                disk_->open(day_.file(name), FileUse::Alone) == nullptr;
     }
 
     /// Not so when the process has no descriptors left, for instance.
-    bool canOpen(const std::string& path) { return disk_->open(path, FileUse::Look) != nullptr; }
+    bool canOpen(const std::string& path) { return disk_->open(path, FileUse::Read) != nullptr; }
 
     bool isSound(const IndexEntry& entry) const {
         return !entry.isBroken && !entry.items.empty() && entry.isClosed() && files_.contains(entry.head.fileName);
@@ -66,7 +66,7 @@ private:
     /// Completes the entry of the file that was recorded last. False when it says more than there is.
     bool finish(const IndexEntry& entry) {
         if (entry.isBroken || entry.items.empty() || !files_.contains(entry.head.fileName)) return false;
-        const auto file = disk_->open(day_.file(entry.head.fileName), FileUse::Look);
+        const auto file = disk_->open(day_.file(entry.head.fileName), FileUse::Read);
         if (file == nullptr) return false;
         const bool isWhole =
             RecordStream::endOfPackets(*file, entry.dataSize(), entry.dataSize() + PacketSize) == entry.dataSize();
@@ -130,7 +130,7 @@ private:
     /// False when the index can't be written or nothing can be read now. A file that can't be read while others can
     /// keeps its place in no index.
     bool addFromStream(const std::shared_ptr<DayIndex>& target, IndexHead head, bool locked) {
-        const auto file = disk_->open(day_.file(head.fileName), FileUse::Look);
+        const auto file = disk_->open(day_.file(head.fileName), FileUse::Read);
         if (file == nullptr) return disk_->state() == Disk::Usable && canOpen(target->path());
         std::vector<RecordStretch> stretches;
         RecordStream stream(*file, 0, head.beginTime);

@@ -8,7 +8,7 @@
 #include "vexcore/disks/DiskWorkers.h"
 #include "vexcore/domain/TimeForms.h"
 #include "vexcore/storage/RecordCodes.h"
-#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordConversion.h"
 #include "vexcore/storage/RecordKeeping.h"
 #include "vexcore/storage/RecordPlayback.h"
 #include "vexcore/storage/RecordPool.h"
@@ -37,7 +37,7 @@ public:
         for (const RecordDirInfo& info : infos) {
             Place place;
             place.info = info;
-            if (readDirectory(info, place.settings) && place.settings.isEnabled) {
+            if (toSettings(info, place.settings) && place.settings.isEnabled) {
                 place.disk = findDisk(place.settings.kind, place.settings.root);
             }
             if (place.disk != nullptr) {

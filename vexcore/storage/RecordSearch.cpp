@@ -156,7 +156,7 @@ int countRecords(const Disks& disks, const RecordSource& source, RecordCounts& c
         isComplete &= forEachDay(*disk, source, "", "", [&](const RecordDay& day) {
             const auto index = DayIndex::of(disk, day);
             const auto entries = index->read();
-            if (entries == nullptr) isComplete &= disk->look(index->path()) == Disk::Presence::No;
+            if (entries == nullptr) isComplete &= disk->presenceOf(index->path()) == Disk::Presence::No;
             if (entries == nullptr || entries->empty()) return true;
             counts.days.insert(day.day);
             counts.files += static_cast<int>(entries->size());

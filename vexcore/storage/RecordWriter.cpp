@@ -60,8 +60,8 @@ bool RecordWriter::flush() {
 
 /// Not when the process has no descriptors left. Then the file is there and can't be opened.
 bool RecordWriter::canOpenFiles() const {
-    return place_.disk->open(place_.path(), FileUse::Look) != nullptr ||
-           place_.disk->look(place_.path()) != Disk::Presence::Yes;
+    return place_.disk->open(place_.path(), FileUse::Read) != nullptr ||
+           place_.disk->presenceOf(place_.path()) != Disk::Presence::Yes;
 }
 
 bool RecordWriter::markDay() {

@@ -45,12 +45,12 @@ TEST_F(FtpDiskTest, AddsToFilesAndReadsThem) {
     ASSERT_EQ(disk_->check(), Disk::Usable);
     const std::string folder = Root + "/a [b] c/day", path = folder + "/-one two.ts";
     ASSERT_TRUE(disk_->makeFolder(folder));
-    EXPECT_EQ(disk_->look(path), Disk::Presence::No);
+    EXPECT_EQ(disk_->presenceOf(path), Disk::Presence::No);
     EXPECT_EQ(disk_->open(path, FileUse::Record), nullptr);
     {
         const auto file = disk_->open(path, FileUse::Append);
         ASSERT_NE(file, nullptr);
-        EXPECT_EQ(disk_->look(path), Disk::Presence::Yes);
+        EXPECT_EQ(disk_->presenceOf(path), Disk::Presence::Yes);
         EXPECT_TRUE(file->write("first", 5, 0));
         EXPECT_TRUE(file->sync());
         EXPECT_EQ(onServer("a [b] c/day/-one two.ts"), "first");
@@ -64,7 +64,7 @@ TEST_F(FtpDiskTest, AddsToFilesAndReadsThem) {
         EXPECT_EQ(file->length(), 5);
         EXPECT_TRUE(file->write(" second", 7, 5));
     }
-    const auto file = disk_->open(path, FileUse::Look);
+    const auto file = disk_->open(path, FileUse::Read);
     ASSERT_NE(file, nullptr);
     char text[20] = "";
     EXPECT_EQ(file->read(text, 5, 0), 5);
@@ -115,7 +115,7 @@ TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {
     EXPECT_FALSE(written);
     EXPECT_EQ(disk_->state(), Disk::Failed);
     EXPECT_EQ(disk_->check(), Disk::Failed);
-    EXPECT_EQ(disk_->look(Root + "/b"), Disk::Presence::Unknown);
+    EXPECT_EQ(disk_->presenceOf(Root + "/b"), Disk::Presence::Unknown);
 
     start();
     EXPECT_EQ(disk_->check(), Disk::Usable);

@@ -31,18 +31,18 @@ TEST(LocalDisk, LeavesFilesAloneThatAreInUse) {
     EXPECT_TRUE(disk.clear(folder / "file", 1));
     EXPECT_FALSE(disk.move(folder / "file", folder / "other"));  // which exists
     EXPECT_TRUE(disk.remove(folder / "other"));
-    EXPECT_EQ(disk.look(folder / "other"), Disk::Presence::No);
+    EXPECT_EQ(disk.presenceOf(folder / "other"), Disk::Presence::No);
 }
 
 TEST(LocalDisk, TellsAFailedDiskFromAFaultyFile) {
     const TempFolder folder;
     LocalDisk disk(folder / "");
     EXPECT_EQ(disk.check(), Disk::Usable);
-    EXPECT_FALSE(disk.open(folder / "missing", FileUse::Look));
+    EXPECT_FALSE(disk.open(folder / "missing", FileUse::Read));
     EXPECT_EQ(disk.state(), Disk::Usable);
     {
         const quenor::DiskFault gone(folder / "", quenor::DiskFault::Gone);
-        EXPECT_EQ(disk.look(folder / "missing"), Disk::Presence::Unknown);
+        EXPECT_EQ(disk.presenceOf(folder / "missing"), Disk::Presence::Unknown);
         EXPECT_EQ(disk.state(), Disk::Failed);
     }
     EXPECT_EQ(disk.check(), Disk::Usable);

@@ -80,7 +80,7 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     ASSERT_TRUE(copies);
     for (const IndexItem& item : copies->at(0).items) locked.push_back(item.isLocked);
     EXPECT_THAT(locked, ElementsAre(false, false, false, true, true)) << "evidence stays evidence";
-    EXPECT_EQ(recorder_->disks[0]->look(day.lockMark()), Disk::Presence::Yes);
+    EXPECT_EQ(recorder_->disks[0]->presenceOf(day.lockMark()), Disk::Presence::Yes);
 }
 
 TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {

@@ -26,7 +26,7 @@ struct Camera {
     Camera(TestDisks& disks, int number, int group = 0, int bytesPerSecond = 20'000)
         : source(disks.addCamera(number, group)),
           pictures(now() - 100, bytesPerSecond),
-          service(std::make_unique<RecordService>(source, disks.directories, *disks.writers, disks)) {}
+          service(std::make_unique<RecordService>(source, disks.directories, *disks.threads, disks)) {}
     /// How many pictures were refused.
     int send(int count) {
         int refused = 0;
@@ -66,7 +66,7 @@ TEST(RecordService, RecordsWhileThereIsAReason) {
     camera.service->setReasons({ByHand}, false);
     camera.send(30);
     camera.service.reset();
-    disks.writers.reset();
+    disks.threads.reset();
     std::vector<int> expected = range(50, 265), later = range(300, 395);
     expected.insert(expected.end(), later.begin(), later.end());
     EXPECT_EQ(disks.recorded(camera.source), expected);
@@ -98,7 +98,7 @@ TEST(RecordService, StoresWhatACameraSentBeforeItFellSilent) {
     clock.advance(60'000'000);
     camera.awaitDisk();
     camera.service.reset();
-    disks.writers.reset();
+    disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 15));
 }
 
@@ -114,7 +114,7 @@ TEST(RecordService, GoesOnInOneFileAfterAShortStop) {
         if (i % 3 == 0) camera.service->reopen();
     }
     camera.service.reset();
-    disks.writers.reset();
+    disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 348));
     RecordCounts counts;
     EXPECT_EQ(countRecords(disks.disks, sourceOf(camera.source), counts), 0);
@@ -145,7 +145,7 @@ TEST(RecordService, GoesOnWhenSoundCameFirstAfterAStop) {
     camera.service->setReasons({Movement}, false);
     camera.send(10);
     camera.service.reset();
-    disks.writers.reset();
+    disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 30));
 }
 
@@ -160,7 +160,7 @@ TEST(RecordService, LosesNothingWhenACameraSetsItsClock) {
         EXPECT_EQ(camera.send(60), 0) << seconds;
     }
     camera.service.reset();
-    disks.writers.reset();
+    disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 270));
 }
 
@@ -183,7 +183,7 @@ TEST(RecordService, TriesAgainWhenNoDiskWorks) {
     disks.awaitState(0);
     camera.send(25);
     camera.service.reset();
-    disks.writers.reset();
+    disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
     EXPECT_THAT(disks.alarms(), ElementsAre(9, 11));
     std::ostringstream log;
@@ -207,7 +207,7 @@ TEST(RecordService, NeverWaitsForADisk) {
         camera.send(50);
         camera.service.reset();
     }
-    disks.writers.reset();
+    disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
 }
 
@@ -233,7 +233,7 @@ TEST(RecordService, GoesOnElsewhereWhenADiskHangsForGood) {
         EXPECT_EQ(camera.service->getState(), 0);
     }
     camera.service.reset();
-    disks.writers.reset();
+    disks.threads.reset();
     std::vector<int> recorded = disks.recorded(camera.source);
     EXPECT_LT(recorded.size(), sent + 100);
     std::sort(recorded.begin(), recorded.end());
@@ -264,11 +264,11 @@ TEST(RecordService, FilesACameraWithAWrongClockByItsOwn) {
     TestPictures pictures(86'400);  // 1970
     const std::int64_t begin = now();
     {
-        RecordService service(source, disks.directories, *disks.writers, disks);
+        RecordService service(source, disks.directories, *disks.threads, disks);
         service.setReasons({ByPlan}, false);
         for (int i = 0; i < 100; ++i) ASSERT_EQ(service.push(pictures.next()), 0);
     }
-    disks.writers.reset();
+    disks.threads.reset();
     EXPECT_EQ(picturesIn(play(disks.disks, sourceOf(source), begin, begin + 10)), range(0, 100));
 }
 
@@ -309,7 +309,7 @@ TEST(RecordService, GoesOnWhenDisksFail) {
         }
         disks.awaitDiskAlarm(2);
         for (const auto& camera : cameras) camera->service.reset();
-        disks.writers.reset();
+        disks.threads.reset();
         disks.directories.stop();
     }
     for (const auto& disk : disks.disks) disk->check();
@@ -350,7 +350,7 @@ TEST(RecordService, StartsAndStopsAThousandTimes) {
         });
     }
     for (std::thread& thread : threads) thread.join();
-    disks.writers.reset();
+    disks.threads.reset();
     EXPECT_THAT(disks.states(), Contains(0));
     disks.directories.stop();
     for (const char* disk : {"a", "b"}) EXPECT_EQ(runRecords("check", disks.folder / disk), "\n");

@@ -12,7 +12,7 @@
 #include "tests/vexcore/recording/TestPictures.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/recording/RecordService.h"
-#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 
@@ -37,7 +37,7 @@ public:
         }
     }
     ~TestDisks() override {
-        writers.reset();
+        threads.reset();
         directories.stop();
         quenor::Settings::instance().logFolder.clear();
     }
@@ -74,7 +74,7 @@ public:
     const TempFolder folder;
     std::vector<std::shared_ptr<Disk>> disks;
     RecordDirectories directories;
-    std::unique_ptr<RecordWriters> writers = std::make_unique<RecordWriters>(1);
+    std::unique_ptr<RecordThreads> threads = std::make_unique<RecordThreads>(1);
 
 private:
     std::vector<DirectorySettings> all_;

@@ -7,43 +7,43 @@
 #include "vexcore/RecordInfo.h"
 #include "vexcore/recording/RecordAbnormalDetection.h"
 #include "vexcore/recording/RecordNotices.h"
-#include "vexcore/recording/RecordWriters.h"
+#include "vexcore/recording/RecordThreads.h"
 #include "vexcore/recording/TSFrameQueue.h"
 #include "vexcore/storage/RecordStorage.h"
 
 namespace vexcore {
 
-/// Stores what a camera's queue has for it. A write that fails is tried again after a second, as long as the recording
-/// lasts and ten seconds more.
-class CameraRecorder : public RecordJob, private HeldFrames {
+/// The threads' job for one camera: stores what its queue has for it. A write that fails is tried again after a second,
+/// as long as the recording lasts and ten seconds more.
+class StoringJob : public RecordJob, private HeldFrames {
 public:
-    CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices, std::size_t memory)
-        : CameraRecorder(source, directories, notices, std::make_shared<TSFrameQueue>(memory), 0) {}
+    StoringJob(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices, std::size_t memory)
+        : StoringJob(source, directories, notices, std::make_shared<TSFrameQueue>(memory), 0) {}
 
     TSFrameQueue& queue() const { return *queue_; }
 
-    /// When the disk hangs and there is another one: a recorder that goes on there with the same queue. This one then
+    /// When the disk hangs and there is another one: a job that goes on there with the same queue. This one then
     /// only ends what it was writing. Otherwise null.
-    std::shared_ptr<CameraRecorder> goOnElsewhere();
+    std::shared_ptr<StoringJob> goOnElsewhere();
 
     /// The device has another address: recordings are filed under it from the next group on.
     void setAddress(const std::string& ip);
     /// The next group begins another file, or goes on in the last one.
     void reopen();
-    /// Nothing more will come. The writers let go of it when all is stored.
+    /// Nothing more will come. The threads let go of it when all is stored.
     void close();
 
     /// How the last write went, as applications know it.
     enum State { Writing = 0, Idle = -2, Failing = -8, Beginning = -10 };
-    int state() const { return isHanging() ? Failing : state_.load(); }
+    int state() const { return waitsTooLong() ? Failing : state_.load(); }
     void begin() { state_ = Beginning; }
     RecordServiceStatus status() const;
 
 private:
-    CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
-                   std::shared_ptr<TSFrameQueue> queue, int number);
+    StoringJob(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
+               std::shared_ptr<TSFrameQueue> queue, int number);
 
-    bool isHanging() const;
+    bool waitsTooLong() const;
     bool continueAt(std::int64_t time) override { return queue_->continueAt(time, number_); }
     std::int64_t work(bool isLast) override;
     std::int64_t waitForFrames(const TSFrameQueue::Next& next);
@@ -69,7 +69,7 @@ private:
     std::atomic<int> state_{Beginning}, writes_{0};
     std::atomic<bool> mustReopen_{false}, isClosed_{false};
 
-    // For the writer's thread alone.
+    // Only the thread that does the job uses these.
     RecordStorage storage_;
     RecordNotices& notices_;
     const quenor::ModuleLog log_, queueLog_, frameLog_;

@@ -12,42 +12,42 @@
 
 namespace vexcore {
 
-/// What the writers do for one camera, again and again.
+/// What a thread does for one camera, again and again.
 class RecordJob {
 public:
     virtual ~RecordJob() = default;
-    /// Makes its turn come soon. Any thread may call it once the writers have the job.
+    /// Makes its turn come soon. Any thread may call it once the threads have the job.
     void wake();
 
 protected:
     static constexpr std::int64_t Done = -1, NotBeforeWoken = std::numeric_limits<std::int64_t>::max();
     /// Stores what waits, while the other cameras of the thread wait. Returns when it wants to be called again though
-    /// nobody wakes it, on the steady clock, or Done. The last call is the one at which the writers end.
+    /// nobody wakes it, on the steady clock, or Done. The last call is the one at which the threads end.
     virtual std::int64_t work(bool isLast) = 0;
 
 private:
-    friend class RecordWriters;
+    friend class RecordThreads;
     std::shared_ptr<quenor::ThreadWaker> waker_;
     std::atomic<bool> isCalled_{true};
     std::int64_t due_ = 0;
 };
 
 /// The threads that store what cameras send, each for so many cameras.
-class RecordWriters {
+class RecordThreads {
 public:
-    explicit RecordWriters(int camerasPerThread = StorageParams::instance().servicesPerThread);
+    explicit RecordThreads(int camerasPerThread = StorageParams::instance().servicesPerThread);
     /// Waits until everything is stored.
-    ~RecordWriters();
+    ~RecordThreads();
 
     /// Keeps the job until it is done.
     void add(const std::shared_ptr<RecordJob>& job);
 
 private:
-    class Writer;
+    class Thread;
 
     const int camerasPerThread_;
     std::mutex mutex_;
-    std::list<Writer> writers_;
+    std::list<Thread> threads_;
 };
 
 }  // namespace vexcore

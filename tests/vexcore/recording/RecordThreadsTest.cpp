@@ -1,4 +1,4 @@
-#include "vexcore/recording/RecordWriters.h"
+#include "vexcore/recording/RecordThreads.h"
 
 #include <gtest/gtest.h>
 
@@ -48,14 +48,14 @@ private:
 
 }  // namespace
 
-TEST(RecordWriters, GiveEachThreadSoManyCameras) {
+TEST(RecordThreads, GiveEachThreadSoManyCameras) {
     Calls calls;
     {
-        RecordWriters writers(2);
+        RecordThreads threads(2);
         std::vector<std::shared_ptr<TestJob>> jobs;
         for (int i = 0; i < 5; ++i) {
             jobs.push_back(std::make_shared<TestJob>(calls, i));
-            writers.add(jobs.back());
+            threads.add(jobs.back());
         }
         calls.await(5);
         EXPECT_EQ(calls.threads.size(), 3);
@@ -66,15 +66,15 @@ TEST(RecordWriters, GiveEachThreadSoManyCameras) {
     EXPECT_EQ(calls.lastCalls, 5);
 }
 
-TEST(RecordWriters, CallWhenItIsTimeAndForgetWhatIsDone) {
+TEST(RecordThreads, CallWhenItIsTimeAndForgetWhatIsDone) {
     quenor::ClockShift clock;
     Calls calls;
     {
-        RecordWriters writers(9);
-        writers.add(std::make_shared<TestJob>(calls, 1, 60'000'000));
+        RecordThreads threads(9);
+        threads.add(std::make_shared<TestJob>(calls, 1, 60'000'000));
         auto done = std::make_shared<TestJob>(calls, 2, -1);
         const std::weak_ptr<TestJob> kept = done;
-        writers.add(std::exchange(done, nullptr));
+        threads.add(std::exchange(done, nullptr));
         calls.await(2);
         clock.advance(60'000'000);
         calls.await(3);

@@ -9,7 +9,7 @@ namespace vexcore {
 // Between the records that applications know and the plain structs of this room.
 
 /// False for a directory that nothing can be recorded into.
-bool readDirectory(const RecordDirInfo& info, DirectorySettings& settings);
+bool toSettings(const RecordDirInfo& info, DirectorySettings& settings);
 
 inline RecordSource sourceOf(const RecordInfo& info) {
     return {info.getDeviceId(), info.getDeviceIP(), info.getCameraId()};

@@ -1,4 +1,4 @@
-#include "vexcore/recording/RecordWriters.h"
+#include "vexcore/recording/RecordThreads.h"
 
 #include <algorithm>
 #include <vector>
@@ -18,10 +18,10 @@ void RecordJob::wake() {
     waker_->wake();
 }
 
-class RecordWriters::Writer {
+class RecordThreads::Thread {
 public:
-    Writer() { thread_.start(); }
-    ~Writer() { thread_.stopThread(); }  // it ends by itself
+    Thread() { thread_.start(); }
+    ~Thread() { thread_.stopThread(); }  // it ends by itself
 
     bool add(const std::shared_ptr<RecordJob>& job, int most) {
         const std::lock_guard guard(mutex_);
@@ -68,18 +68,18 @@ private:
     quenor::GThread thread_{[this] { return turn(); }, "RecordServiceThread_V2"};
 };
 
-RecordWriters::RecordWriters(int camerasPerThread) : camerasPerThread_(std::max(camerasPerThread, 1)) {}
+RecordThreads::RecordThreads(int camerasPerThread) : camerasPerThread_(std::max(camerasPerThread, 1)) {}
 
-RecordWriters::~RecordWriters() {
-    for (Writer& writer : writers_) writer.endSoon();  // together, then one after the other
+RecordThreads::~RecordThreads() {
+    for (Thread& thread : threads_) thread.endSoon();  // together, then one after the other
 }
 
-void RecordWriters::add(const std::shared_ptr<RecordJob>& job) {
+void RecordThreads::add(const std::shared_ptr<RecordJob>& job) {
     const std::lock_guard guard(mutex_);
-    for (Writer& writer : writers_) {
-        if (writer.add(job, camerasPerThread_)) return;
+    for (Thread& thread : threads_) {
+        if (thread.add(job, camerasPerThread_)) return;
     }
-    writers_.emplace_back().add(job, camerasPerThread_);
+    threads_.emplace_back().add(job, camerasPerThread_);
 }
 
 }  // namespace vexcore

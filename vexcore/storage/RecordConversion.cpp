@@ -1,4 +1,4 @@
-#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordConversion.h"
 
 #include "vexcore/disks/DiskMaker.h"
 
@@ -9,7 +9,7 @@ constexpr std::int64_t MiB = 1 << 20;
 
 }  // namespace
 
-bool readDirectory(const RecordDirInfo& info, DirectorySettings& settings) {
+bool toSettings(const RecordDirInfo& info, DirectorySettings& settings) {
     settings.kind = static_cast<DiskKind>(info.getDiskType());
     settings.diskName = info.getDiskName();
     settings.root = findRoot(settings.kind, settings.diskName);

@@ -1,4 +1,4 @@
-#include "vexcore/recording/CameraRecorder.h"
+#include "vexcore/recording/StoringJob.h"
 
 #include <algorithm>
 #include <utility>
@@ -7,7 +7,7 @@
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/recording/RecordErrorText.h"
 #include "vexcore/storage/RecordCodes.h"
-#include "vexcore/storage/RecordFaces.h"
+#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 namespace {
@@ -26,8 +26,8 @@ quenor::ModuleLog openLog(const char* name, const RecordInfo& source) {
 
 }  // namespace
 
-CameraRecorder::CameraRecorder(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
-                               std::shared_ptr<TSFrameQueue> queue, int number)
+StoringJob::StoringJob(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices,
+                       std::shared_ptr<TSFrameQueue> queue, int number)
     : queue_(std::move(queue)),
       number_(number),
       directories_(directories),
@@ -38,43 +38,43 @@ CameraRecorder::CameraRecorder(const RecordInfo& source, RecordDirectories& dire
       queueLog_(openLog("FrameQueueCache", source)),
       frameLog_(openLog("FrameQueueError", source)) {}
 
-bool CameraRecorder::isHanging() const {
+bool StoringJob::waitsTooLong() const {
     const std::int64_t since = waitsSince_;
     return since != 0 && quenor::Clock::steady() - since > RecordDirectory::LongestWait;
 }
 
-std::shared_ptr<CameraRecorder> CameraRecorder::goOnElsewhere() {
-    if (!isHanging()) return nullptr;
+std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
+    if (!waitsTooLong()) return nullptr;
     directories_.tellHanging();
     const RecordInfo source = this->source();
     if (!directories_.hasDiskFor(sourceOf(source))) return nullptr;
-    const std::shared_ptr<CameraRecorder> next(new CameraRecorder(source, directories_, notices_, queue_, number_ + 1));
+    const std::shared_ptr<StoringJob> next(new StoringJob(source, directories_, notices_, queue_, number_ + 1));
     if (!queue_->handOver(
-            next->number_, [this] { return isHanging(); }, left_))
+            next->number_, [this] { return waitsTooLong(); }, left_))
         return nullptr;
     next->state_ = Failing;
     notices_.postState(source, Failing);
     return next;
 }
 
-void CameraRecorder::setAddress(const std::string& ip) {
+void StoringJob::setAddress(const std::string& ip) {
     const std::lock_guard guard(mutex_);
     if (ip == source_.getDeviceIP() || !source_.setDeviceIP(ip.c_str())) return;
     reopen();
 }
 
-void CameraRecorder::reopen() {
+void StoringJob::reopen() {
     mustReopen_ = true;
     wake();
 }
 
-void CameraRecorder::close() {
+void StoringJob::close() {
     queue_->stop();
     isClosed_ = true;
     wake();
 }
 
-std::int64_t CameraRecorder::work(bool isLast) {
+std::int64_t StoringJob::work(bool isLast) {
     turn_ = {};
     for (const std::string& note : queue_->takeNotes()) frameLog_.log(note);
     while (true) {
@@ -103,7 +103,7 @@ std::int64_t CameraRecorder::work(bool isLast) {
 }
 
 /// All that has come is stored.
-std::int64_t CameraRecorder::waitForFrames(const TSFrameQueue::Next& next) {
+std::int64_t StoringJob::waitForFrames(const TSFrameQueue::Next& next) {
     const std::int64_t pauseEnd = lastData_ + LongestPause;
     if (isOpen_ && quenor::Clock::steady() >= pauseEnd) {
         closeFile();
@@ -113,7 +113,7 @@ std::int64_t CameraRecorder::waitForFrames(const TSFrameQueue::Next& next) {
     return isOpen_ ? std::min(due, pauseEnd) : due;
 }
 
-int CameraRecorder::store(FrameGroup& group) {
+int StoringJob::store(FrameGroup& group) {
     ++writes_;
     if (lastLogged_ == RecordServiceStatus::NoData) logOnce(HasData, "front data succeed");
     if (!isOpen_) {
@@ -135,7 +135,7 @@ int CameraRecorder::store(FrameGroup& group) {
     return result;
 }
 
-void CameraRecorder::succeed() {
+void StoringJob::succeed() {
     nextTry_ = failingSince_ = 0;
     lastAlarm_ = Nothing;
     state_ = Writing;
@@ -143,7 +143,7 @@ void CameraRecorder::succeed() {
     notices_.postState(source(), Writing);
 }
 
-void CameraRecorder::fail(int result) {
+void StoringJob::fail(int result) {
     const std::int64_t now = quenor::Clock::steady();
     nextTry_ = now + RetryInterval;
     if (result == RecordIoError) closeFile();
@@ -154,7 +154,7 @@ void CameraRecorder::fail(int result) {
     notices_.postState(source(), Failing);
 }
 
-void CameraRecorder::changeRecording(int next) {
+void StoringJob::changeRecording(int next) {
     if (std::exchange(recording_, next) != 0) {
         closeFile();
         nextTry_ = failingSince_ = 0;
@@ -166,26 +166,26 @@ void CameraRecorder::changeRecording(int next) {
     if (next != 0) log_.logResult(0, "startRecord succeed");
 }
 
-void CameraRecorder::closeFile() {
+void StoringJob::closeFile() {
     waitsSince_ = quenor::Clock::steady();
     storage_.close();
     waitsSince_ = 0;
     isOpen_ = false;
 }
 
-RecordServiceStatus CameraRecorder::status() const {
+RecordServiceStatus StoringJob::status() const {
     const RecordInfo source = this->source();
     const int state = queue_->fill() > 0 ? state_.load() : RecordServiceStatus::NoData;
     return {source.getDeviceId(), source.getCameraId(), state, writes_};
 }
 
-RecordInfo CameraRecorder::source() const {
+RecordInfo StoringJob::source() const {
     const std::lock_guard guard(mutex_);
     return source_;
 }
 
 /// The same alarm isn't raised again before something was written.
-void CameraRecorder::raiseAlarm(int type) {
+void StoringJob::raiseAlarm(int type) {
     if (std::exchange(lastAlarm_, type) == type) return;
     const RecordInfo source = this->source();
     AlarmInfoEx alarm;
@@ -199,12 +199,12 @@ void CameraRecorder::raiseAlarm(int type) {
     notices_.postAlarm(alarm);
 }
 
-void CameraRecorder::logOnce(int result, const std::string& text) {
+void StoringJob::logOnce(int result, const std::string& text) {
     if (std::exchange(lastLogged_, result) != result) log_.logResult(result, text);
 }
 
 /// Tells when the disk can't keep up, and when it has caught up.
-void CameraRecorder::logQueue() {
+void StoringJob::logQueue() {
     const auto milliseconds = [](std::int64_t time) { return std::to_string(static_cast<double>(time) / 1000); };
     const std::string writes = "Continious Write(" + std::to_string(turn_.writes) + ")";
     if (turn_.duration > LongestTurn) {

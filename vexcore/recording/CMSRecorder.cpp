@@ -1,0 +1,26 @@
+#include "vexcore/CMSRecorder.h"
+
+#include "platform/Clock.h"
+#include "vexcore/AVFrameData.h"
+#include "vexcore/recording/RecordedCamera.h"
+
+namespace vexcore {
+
+CMSRecorder::CMSRecorder() = default;
+CMSRecorder::~CMSRecorder() = default;
+
+int CMSRecorder::write(const AVFrameData* frame) {
+    const auto camera = camera_.lock();
+    if (camera == nullptr || frame == nullptr) return -1;
+    AVData data;
+    data.setDescription(*frame);
+    data.setData(frame->getData(), frame->getDataLen());
+    if (frame->getStreamFormat() == AVFrameData::TransportStream) data.setTimeStamp(quenor::Clock::localWall());
+    return camera->push(data);
+}
+
+void CMSRecorder::setConnection(int code) {
+    if (const auto camera = camera_.lock()) camera->setConnection(code);
+}
+
+}  // namespace vexcore

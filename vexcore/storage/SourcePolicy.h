@@ -1,0 +1,15 @@
+#pragma once
+
+#include "vexcore/storage/RecordNames.h"
+
+namespace vexcore {
+
+/// Where a camera is recorded, and what happens to its old recordings.
+struct SourcePolicy {
+    RecordSource source;
+    int group = 0;
+    bool isCycle = true;  // the earliest make room for new ones
+    int keepDays = 0;     // otherwise they are deleted after so many days; 0 keeps them
+};
+
+}  // namespace vexcore

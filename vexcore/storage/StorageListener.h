@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+namespace vexcore {
+
+/// Somebody who wants to know how the disks are. Called by the threads that watch them, with no lock held.
+class StorageListener {
+public:
+    virtual ~StorageListener() = default;
+    struct DiskAlarm {
+        int code = 0;  // as RecorderAlarm in IAlarmListenerEx.h names them
+        std::string diskName;
+        std::string sourceName;  // "SDCard", "NasDisk", "FtpDisk" or empty
+        int group = 0;
+        int attribute = 0;
+    };
+    virtual void onDiskAlarm(const DiskAlarm& alarm) = 0;
+    /// The clock has jumped ahead; for a day nothing is deleted for its age.
+    virtual void onClockJump() {}
+};
+
+}  // namespace vexcore
