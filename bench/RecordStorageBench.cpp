@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "platform/Process.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/disks/LocalDisk.h"
 #include "vexcore/storage/IndexedDirectory.h"
 #include "vexcore/storage/RecordPlayback.h"
@@ -22,7 +23,7 @@ namespace {
 
 constexpr int Cameras = 16;
 constexpr std::int64_t Begin = 1'704'067'200;  // 2024-01-01
-constexpr std::int64_t Day = 86'400;
+using quenor::SecondsPerDay;
 constexpr std::size_t BlockSize = 2500 * 188;  // a second of 4 Mbit/s
 constexpr int Seconds = 256;
 
@@ -113,10 +114,10 @@ public:
         disks.push_back(disk);
         for (int camera = 1; camera <= Cameras; ++camera) {
             const std::string source = sourceFolderName({"bench", "10.0.0.1", camera});
-            const RecordDay wanted{folder(), source, dayName(Begin + days / 2 * Day)};
-            fill(disk, wanted, Begin + days / 2 * Day);
+            const RecordDay wanted{folder(), source, dayName(Begin + days / 2 * SecondsPerDay)};
+            fill(disk, wanted, Begin + days / 2 * SecondsPerDay);
             for (int day = 0; day < days; ++day) {
-                const RecordDay other{folder(), source, dayName(Begin + day * Day)};
+                const RecordDay other{folder(), source, dayName(Begin + day * SecondsPerDay)};
                 if (other == wanted) continue;
                 std::filesystem::create_directories(other.folder());
                 std::filesystem::create_hard_link(wanted.index(), other.index());
@@ -131,7 +132,7 @@ private:
         disk->makeFolder(day.folder());
         std::ofstream index(day.index(), std::ios::binary);
         constexpr int FileSeconds = 268;
-        for (std::int64_t file = 0; file < Day; file += FileSeconds) {
+        for (std::int64_t file = 0; file < SecondsPerDay; file += FileSeconds) {
             index << encodeIndexHead({recordFileName(day.source, begin + file), begin + file});
             std::string items;
             for (int second = 0; second < FileSeconds; ++second) {
@@ -152,7 +153,7 @@ void BM_FindOneMinute(benchmark::State& state) {
     const Clean clean;
     const int days = static_cast<int>(state.range(0));
     const Archive archive(days);
-    const std::int64_t time = Begin + days / 2 * Day + 43'200;
+    const std::int64_t time = Begin + days / 2 * SecondsPerDay + 43'200;
     int camera = 0;
     for (auto _ : state) {
         RecordPlayback playback;
@@ -170,7 +171,7 @@ void BM_SearchOneMinuteOfAllCameras(benchmark::State& state) {
     const int days = static_cast<int>(state.range(0));
     const Archive archive(days);
     RecordQuery query;
-    query.begin = Begin + days / 2 * Day + 43'200;
+    query.begin = Begin + days / 2 * SecondsPerDay + 43'200;
     query.end = query.begin + 60;
     for (auto _ : state) {
         std::vector<RecordFindings> found;

@@ -5,10 +5,10 @@
 #include <ctime>
 #include <mutex>
 
+#include "platform/TimeUnits.h"
+
 namespace quenor {
 namespace {
-
-constexpr std::int64_t Second = 1'000'000;
 
 // What tests have added to the clocks. The steady one keeps it after the test, as it never goes back.
 std::atomic<std::int64_t> steadyShift{0};

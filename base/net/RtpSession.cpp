@@ -11,12 +11,12 @@
 #include "platform/Clock.h"
 #include "platform/NetSocket.h"
 #include "platform/Poll.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 namespace {
 
-constexpr std::int64_t second = 1'000'000;
-constexpr std::int64_t reportInterval = 5 * second;
+constexpr std::int64_t reportInterval = 5 * Second;
 constexpr std::int64_t longestSilence = 10 * reportInterval;
 constexpr std::size_t mostSources = 16;
 constexpr std::size_t longestDatagram = 65'535;
@@ -29,7 +29,7 @@ std::int64_t spread(std::int64_t interval) { return interval / 2 + randomNumber(
 std::uint64_t reportTime() {
     constexpr std::uint64_t from1900 = 2'208'988'800;
     const auto wall = static_cast<std::uint64_t>(Clock::wall());
-    return (wall / second + from1900) << 32 | ((wall % second) << 32) / second;
+    return (wall / Second + from1900) << 32 | ((wall % Second) << 32) / Second;
 }
 
 bool isSame(const NetAddress& a, const NetAddress& b) {
@@ -251,7 +251,7 @@ void RtpSession::sendReports(RtpSockets& sockets, std::int64_t now, bool isGoodb
         if (lastSent_ != 0 && now - lastSent_ < 2 * reportInterval) {
             report.sent = sent_;
             report.sent->time = reportTime();
-            report.sent->timestamp += static_cast<std::uint32_t>((now - lastSent_) * clockRate_ / second);
+            report.sent->timestamp += static_cast<std::uint32_t>((now - lastSent_) * clockRate_ / Second);
         }
         const auto add = [&](const NetAddress& address) {
             const auto isThis = [&](const NetAddress& other) { return isSame(other, address); };

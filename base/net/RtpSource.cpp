@@ -4,13 +4,14 @@
 #include <cstdlib>
 #include <utility>
 
+#include "platform/TimeUnits.h"
+
 namespace quenor {
 namespace {
 
 constexpr std::size_t mostKept = 64;
 constexpr int mostMissing = 3000, mostLate = 100;  // beyond them a sender counts anew
 constexpr std::int64_t wrap = 1 << 16;
-constexpr std::int64_t second = 1'000'000;
 
 }  // namespace
 
@@ -63,7 +64,7 @@ std::optional<std::string> RtpSource::next(std::int64_t now) {
 }
 
 void RtpSource::count(std::int64_t place, std::uint32_t timestamp, std::int64_t now) {
-    const auto arrival = static_cast<std::uint32_t>(now / second * clockRate_ + now % second * clockRate_ / second);
+    const auto arrival = static_cast<std::uint32_t>(now / Second * clockRate_ + now % Second * clockRate_ / Second);
     const std::uint32_t transit = arrival - timestamp;
     if (received_++ == 0) {
         first_ = highest_ = place;
@@ -96,7 +97,7 @@ std::optional<RtcpBlock> RtpSource::report(std::int64_t now) {
     block.highestSequence = static_cast<std::uint32_t>(highest_ - wrap);
     block.jitter = static_cast<std::uint32_t>(jitter_);
     block.lastReport = lastReport_;
-    if (lastReport_ != 0) block.delay = static_cast<std::uint32_t>((now - lastReportHeard_) * wrap / second);
+    if (lastReport_ != 0) block.delay = static_cast<std::uint32_t>((now - lastReportHeard_) * wrap / Second);
     return block;
 }
 

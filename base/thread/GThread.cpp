@@ -7,6 +7,7 @@
 #include "base/thread/SystemRunningFlag.h"
 #include "base/thread/WorkerReports.h"
 #include "platform/Program.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 namespace {
@@ -72,7 +73,7 @@ int GThread::run() {
 
 bool GThread::takeTurn() {
     if (turns_++ % (idleTurns_ + 1) != 0) {
-        waker_.sleep(1'000'000);
+        waker_.sleep(Second);
     } else {
         try {
             lastResult_ = body_();

@@ -5,6 +5,7 @@
 
 #include "base/time/DateTexts.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 
@@ -24,14 +25,14 @@ std::uint32_t dateTimeToSeconds(const DateTime& time) {
 }
 
 DateTime secondsToDateTime(std::uint32_t seconds) {
-    const std::chrono::sys_days days{std::chrono::days(seconds / 86'400)};
+    const std::chrono::sys_days days{std::chrono::days(seconds / SecondsPerDay)};
     const std::chrono::year_month_day date(days);
     DateTime time;
     time.year = static_cast<int>(date.year());
     time.month = static_cast<unsigned>(date.month());
     time.day = static_cast<unsigned>(date.day());
     time.dayOfWeek = std::chrono::weekday(days).c_encoding();
-    time.hour = seconds / 3600 % 24;
+    time.hour = seconds / SecondsPerHour % 24;
     time.minute = seconds / 60 % 60;
     time.second = seconds % 60;
     return time;
@@ -45,7 +46,7 @@ std::string secondsToString(std::uint32_t seconds) {
     return text;
 }
 
-DateTime getLocalDateTime() { return secondsToDateTime(Clock::localWall() / 1'000'000); }
+DateTime getLocalDateTime() { return secondsToDateTime(Clock::localWall() / Second); }
 
 std::string currentTimeText(int format) {
     return formatSystemTime(getLocalDateTime(), format == 1 ? "MM/DD/YYYY hh:mm:ss" : "YYYY-MM-DD hh:mm:ss");

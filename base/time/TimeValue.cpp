@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
 constexpr std::uint32_t From1900To1970 = 2'208'988'800;
 constexpr double LongestTime = 1e12;  // some 30,000 years: a larger number would not fit
 

@@ -13,6 +13,7 @@
 #include "pelorus/messages/EtSessionId.h"
 #include "pelorus/messages/UserParam.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace pelorus {
 namespace {
@@ -56,7 +57,7 @@ int SDKSession::sendHeartbeat() {
 }
 
 void SDKSession::keepAlive() {
-    const std::int64_t now = quenor::Clock::steady() / 1'000'000;
+    const std::int64_t now = quenor::Clock::steady() / quenor::Second;
     const std::lock_guard guard(heartbeatLock_);
     if (heartbeatWaits_ || now - lastHeartbeat_ <= heartbeatSeconds) return;
     heartbeatWaits_ = heartbeat_.start("Heartbeat", [this] {

@@ -9,11 +9,10 @@
 #include "platform/Clock.h"
 #include "platform/Lock.h"
 #include "platform/ThreadWaker.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 namespace {
-
-constexpr std::int64_t Second = 1'000'000;
 
 TEST(Thread, IsJoinedBeforeItsNextStartAndAtItsEnd) {
     std::atomic<int> ended = 0;

@@ -5,12 +5,14 @@
 #include "base/log/DebugPrinter.h"
 #include "base/text/Numbers.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/disks/FtpFile.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
+
 constexpr std::int64_t Patience = 5 * Second;
 constexpr std::int64_t LongestIdle = 30 * Second, SurelyAlive = 2 * Second;
 constexpr std::int64_t LongestListing = 60 * Second;

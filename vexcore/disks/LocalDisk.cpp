@@ -5,6 +5,7 @@
 #include "base/log/DebugPrinter.h"
 #include "platform/Clock.h"
 #include "platform/Mounts.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/disks/DiskMarks.h"
 #include "vexcore/disks/MountMemory.h"
 
@@ -14,7 +15,7 @@ using quenor::File;
 
 namespace {
 
-constexpr std::int64_t Patience = 10'000'000;
+constexpr std::int64_t Patience = 10 * quenor::Second;
 
 class LocalFile : public DiskFile {
 public:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/files/CacheRecordRetriever.h"
 #include "vexcore/files/RemoteRecordReader.h"
 #include "vexcore/files/RemoteRecordRetriever.h"
@@ -11,7 +12,7 @@ namespace {
 
 constexpr int notOpen = -503, noFrame = -107;
 constexpr int behindTheEnd = -726, noRecording = -728;  // as recorders say it
-constexpr std::int64_t second = 1'000'000;
+using quenor::Second;
 
 enum class Way { asItIs, openedAnew, fromItsBegin };
 
@@ -92,7 +93,7 @@ int QNRecordRetriever::previousVideoIFrame(AVData& frame, bool includeCurrent) {
 /// too. After a failure the next call tries again.
 int QNRecordRetriever::returnTo(FramePlace place) {
     lost_ = place;
-    const auto before = static_cast<unsigned long>(std::max<std::int64_t>(place.keyTime / second - 1, 1));
+    const auto before = static_cast<unsigned long>(std::max<std::int64_t>(place.keyTime / Second - 1, 1));
     int result = 0;
     for (const Way way : {Way::asItIs, Way::openedAnew, Way::fromItsBegin}) {
         if (way != Way::asItIs && (result = openSource()) != 0) return result;

@@ -4,6 +4,7 @@
 
 #include "base/log/DebugPrinter.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/pictures/SnapshotFiles.h"
@@ -14,8 +15,10 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t BetweenCounts = 60'000'000;
-constexpr std::int64_t Day = 86'400;
+using quenor::Second;
+using quenor::SecondsPerDay;
+
+constexpr std::int64_t BetweenCounts = 60 * Second;
 constexpr std::int64_t LeastFiles = 4;
 constexpr int MostNames = 100;
 
@@ -167,7 +170,7 @@ void SnapshotDirectory::deleteOlder(const RecordDay& day, std::int64_t time) {
     }
     for (const std::string& name : names) {  // their index was lost
         const auto begin = snapshotFileTime(name, day.source);
-        if (begin && *begin + Day < time) recycle({day, IndexKind::Main, name, *begin});
+        if (begin && *begin + SecondsPerDay < time) recycle({day, IndexKind::Main, name, *begin});
     }
 }
 

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "base/time/DateTime.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotIndex.h"
 #include "vexcore/storage/DayWalk.h"
@@ -29,7 +30,7 @@ int forEachFile(const Disks& disks, const SnapshotQuery& query,
                 const std::function<bool(const Place&, const SnapshotFileEntry&)>& visit) {
     if (disks.empty()) return RecordNoRoot;
     int result = 0;
-    const std::string last = query.end == 0 ? "" : dayName(query.end / 1000 + 86'400);
+    const std::string last = query.end == 0 ? "" : dayName(query.end / 1000 + quenor::SecondsPerDay);
     for (const auto& disk : disks) {
         const auto visitDay = [&](const RecordDay& day) {
             std::vector<SnapshotFileEntry> files;

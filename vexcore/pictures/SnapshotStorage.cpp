@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
@@ -39,7 +40,7 @@ int SnapshotStorage::startFile(std::int64_t time) {
     writer_ = nullptr;
     RecordRequest request;
     request.source = source_;
-    request.time = time / 1'000'000;
+    request.time = time / quenor::Second;
     request.mayContinue = std::exchange(mayContinue_, false);
     RecordPlace place;
     const int result = directories_.createFile(request, false, place, directory_);

@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t FlushInterval = 20'000'000;
+constexpr std::int64_t FlushInterval = 20 * quenor::Second;
 
 }  // namespace
 

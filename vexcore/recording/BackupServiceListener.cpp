@@ -5,11 +5,12 @@
 #include <utility>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t ShortestBackup = 120'000'000;
+constexpr std::int64_t ShortestBackup = 120 * quenor::Second;
 constexpr int BackupAttribute = 4;
 
 /// "group:attribute".

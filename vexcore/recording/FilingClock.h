@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
 #include "vexcore/storage/RecordDirectories.h"
 
@@ -31,7 +32,7 @@ public:
     }
 
 private:
-    static constexpr std::int64_t MostDrift = 5'000'000, Picture = 40'000;
+    static constexpr std::int64_t MostDrift = 5 * quenor::Second, Picture = 40'000;
 
     const RecordDirectories& directories_;
     std::int64_t ahead_ = 0;

@@ -2,11 +2,12 @@
 
 #include "base/log/DebugPrinter.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
 constexpr std::size_t MostNotices = 10'000;  // a listener that never returns costs some megabytes, not all memory
 
 AlarmInfoEx alarmNow(RecorderAlarm::MajorType type, int code) {

@@ -8,6 +8,7 @@
 #include "base/net/AddressTool.h"
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/recording/RecordListeners.h"
 #include "vexcore/recording/RecordedCamera.h"
 #include "vexcore/recording/SleeperThread.h"
@@ -18,8 +19,10 @@
 namespace vexcore {
 namespace {
 
+using quenor::Second;
+
 constexpr int Started = 1, Initialised = 2;  // flags
-constexpr std::int64_t Second = 1'000'000, BetweenMeasures = 180 * Second;
+constexpr std::int64_t BetweenMeasures = 180 * Second;
 
 using Cameras = std::vector<std::shared_ptr<RecordedCamera>>;
 using Change = std::function<void(RecordReasons&)>;

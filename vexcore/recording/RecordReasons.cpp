@@ -4,11 +4,12 @@
 
 #include "base/time/DateTime.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
 constexpr int AllTheTime = 1;
 constexpr RecordReason ByPlan{0, 0}, ByHand{0, 1};
 
@@ -21,7 +22,7 @@ struct Planned {
 Planned plannedAt(const ScheduleTimeParam& schedule, std::int64_t wall) {
     const std::int64_t now = wall / Second;
     const quenor::DateTime time = quenor::secondsToDateTime(static_cast<std::uint32_t>(now));
-    const std::int64_t ofDay = time.hour * 3600 + time.minute * 60 + time.second;
+    const std::int64_t ofDay = time.hour * quenor::SecondsPerHour + time.minute * 60 + time.second;
     // Nobody tells when the clock is set, or when summer time begins, which it does at a full minute: so the clock is
     // looked at every ten seconds.
     std::int64_t next = now - now % 10 + 10;

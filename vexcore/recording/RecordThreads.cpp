@@ -5,11 +5,12 @@
 
 #include "base/thread/GThread.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t LongestSleep = 3'600'000'000;
+constexpr std::int64_t LongestSleep = quenor::MicrosecondsPerHour;
 
 }  // namespace
 

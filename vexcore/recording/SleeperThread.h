@@ -9,13 +9,14 @@
 
 #include "base/thread/GThread.h"
 #include "platform/ThreadWaker.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 
 /// A thread that does what there is to do and then sleeps until it is woken or the time has come that it was told.
 class SleeperThread {
 public:
-    static constexpr std::int64_t Long = 3'600'000'000;
+    static constexpr std::int64_t Long = quenor::MicrosecondsPerHour;
 
     /// What is done says for how many microseconds there is nothing more.
     SleeperThread(const std::string& name, std::function<std::int64_t()> work)

@@ -4,12 +4,15 @@
 
 #include "base/time/DateTime.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/StorageParams.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000, Day = 86'400 * Second;
+using quenor::MicrosecondsPerDay;
+using quenor::Second;
+
 constexpr std::int64_t LongestWait = 10 * Second;  // a picture that comes later can't build on the group
 constexpr std::int64_t NightBreak = 60 * Second;
 constexpr std::size_t MostNotes = 100;
@@ -54,7 +57,7 @@ bool StreamWatch::findBreak(const AVData& picture) {
                         ",frametype=" + std::to_string(picture.getFrameType()) +
                         ",LastFrameType=" + std::to_string(last_.getFrameType()) + ",");
     }
-    if (time / Day > last / Day && time - last > NightBreak)
+    if (time / MicrosecondsPerDay > last / MicrosecondsPerDay && time - last > NightBreak)
         found.push_back("date switch " + textOf(last) + "->" + textOf(time));
     if (picture.getImageWidth() != last_.getImageWidth() || picture.getImageHeight() != last_.getImageHeight())
         found.push_back("Image change time:" + textOf(time) + " " + sizeText(last_) + "->" + sizeText(picture));

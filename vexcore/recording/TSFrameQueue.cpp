@@ -8,12 +8,14 @@
 #include "base/log/LogFolder.h"
 #include "platform/Clock.h"
 #include "platform/IniFile.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/media/FrameInfoHead.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
+
 constexpr std::int64_t LongestGroup = 3 * Second, Patience = LongestGroup + Second;
 constexpr std::int64_t Picture = 40'000, Rounded = 2 * Second;
 constexpr std::int64_t LongestGap = 14;       // seconds; a longer one takes no time in the stream

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordRepair.h"
@@ -11,8 +12,9 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Hour = 3'600'000'000;
-constexpr std::int64_t Day = 86'400;
+using quenor::Second;
+using quenor::SecondsPerDay;
+
 constexpr int FilesPerTurn = 64;  // so that recording begins long before a large disk is prepared
 
 }  // namespace
@@ -38,8 +40,8 @@ bool IndexedDirectory::maintain() {
         next = now + interval;
         return true;
     };
-    if (isDue(nextClearing_, Hour)) emptyClearedFolders();
-    if (isDue(nextTidying_, 24 * Hour)) tidyDays();
+    if (isDue(nextClearing_, quenor::MicrosecondsPerHour)) emptyClearedFolders();
+    if (isDue(nextTidying_, quenor::MicrosecondsPerDay)) tidyDays();
     return true;
 }
 
@@ -262,7 +264,7 @@ void IndexedDirectory::emptyClearedFolders() {
 
 /// Days whose index is missing or damaged get one; days that hold nothing any more go.
 void IndexedDirectory::tidyDays() {
-    const std::string yesterday = dayName(quenor::Clock::localWall() / 1'000'000 - Day);
+    const std::string yesterday = dayName(quenor::Clock::localWall() / Second - SecondsPerDay);
     forEachDay(*disk_, {}, "", yesterday, [&](const RecordDay& day) {
         if (DayIndex::of(disk_, day)->health() != DayIndex::Health::Good) repair(day);
         removeIfEmpty(day);

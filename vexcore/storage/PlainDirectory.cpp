@@ -3,14 +3,17 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t HalfHour = 1'800'000'000;
-constexpr std::int64_t Day = 86'400;
+using quenor::Second;
+using quenor::SecondsPerDay;
+
+constexpr std::int64_t HalfHour = quenor::MicrosecondsPerHour / 2;
 
 /// The recorded files of a day in the order of their begin. False when the server can't list them.
 bool listFiles(Disk& disk, const RecordDay& day, std::vector<OldRecord>& files) {
@@ -125,13 +128,13 @@ void PlainDirectory::deleteOlder(const RecordDay& day, std::int64_t time) {
     listFiles(*disk_, day, files);
     for (std::size_t i = 0; i < files.size(); ++i) {
         // A file ended when the next one began, or with its day.
-        const std::int64_t end = i + 1 < files.size() ? files[i + 1].beginTime : *parseDayName(day.day) + Day;
+        const std::int64_t end = i + 1 < files.size() ? files[i + 1].beginTime : *parseDayName(day.day) + SecondsPerDay;
         if (end < time) recycle(files[i]);
     }
 }
 
 void PlainDirectory::removeEmptyDays() {
-    const std::string yesterday = dayName(quenor::Clock::localWall() / 1'000'000 - Day);
+    const std::string yesterday = dayName(quenor::Clock::localWall() / Second - SecondsPerDay);
     forEachDay(*disk_, {}, "", yesterday, [&](const RecordDay& day) {
         // Only what holds nothing can be removed so, whatever a listing says.
         disk_->removeEmptyFolder(day.folder());

@@ -3,13 +3,16 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000, Day = 86'400 * Second;
+using quenor::MicrosecondsPerDay;
+using quenor::Second;
+
 constexpr std::int64_t BusySpeed = 100 << 20;  // bytes a second that are enough for one disk
 constexpr int Backup = 4;
 
@@ -30,7 +33,7 @@ void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDele
     directory.turn(&listener);
     const std::int64_t now = quenor::Clock::steady();
     if (now < nextDeletion) return;
-    nextDeletion = now + 3600 * Second;
+    nextDeletion = now + quenor::MicrosecondsPerHour;
     directory.deleteOutdated(policies(directory.settings().group), quenor::Clock::localWall() / Second);
 }
 
@@ -218,10 +221,11 @@ void RecordDirectories::tellHanging() {
 
 std::int64_t RecordDirectories::filingTime(std::int64_t cameraTime) const {
     const std::int64_t now = quenor::Clock::localWall();
-    if (std::abs(cameraTime - now) <= Day) return cameraTime;
+    if (std::abs(cameraTime - now) <= MicrosecondsPerDay) return cameraTime;
     const auto all = directories();
-    const bool isBehind = std::any_of(
-        all.begin(), all.end(), [&](const auto& directory) { return now < directory->newestDay() * Second - Day; });
+    const bool isBehind = std::any_of(all.begin(), all.end(), [&](const auto& directory) {
+        return now < directory->newestDay() * Second - MicrosecondsPerDay;
+    });
     return isBehind ? cameraTime : now;
 }
 

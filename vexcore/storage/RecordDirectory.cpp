@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/storage/DayWalk.h"
@@ -12,9 +13,10 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
+using quenor::SecondsPerDay;
+
 constexpr std::int64_t Window = 600 * Second;
-constexpr std::int64_t SecondsOfDay = 86'400;
 
 // A write takes milliseconds. A disk that needs seconds again and again will fail.
 constexpr std::int64_t SlowWrite = 3 * Second, TooSlow = 100 * Second;
@@ -39,7 +41,7 @@ void RecordDirectory::turn(StorageListener* listener) {
     closing.clear();
     const bool isPrepared = maintain();
     if (isPrepared && clockWatch_.isDue() && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root(), top_))) {
-        ageCountsFrom_ = quenor::Clock::steady() + SecondsOfDay * Second;
+        ageCountsFrom_ = quenor::Clock::steady() + quenor::MicrosecondsPerDay;
         if (listener != nullptr) listener->onClockJump();
     }
     const int code = judge(isPrepared);
@@ -50,7 +52,7 @@ void RecordDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, 
     if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
     for (const SourcePolicy& policy : policies) {
         if (policy.isCycle || policy.keepDays <= 0) continue;
-        const std::int64_t limit = now - policy.keepDays * SecondsOfDay;
+        const std::int64_t limit = now - policy.keepDays * SecondsPerDay;
         const auto visit = [&](const RecordDay& day) {
             deleteOlder(day, limit);
             return !stopped_;
@@ -101,7 +103,7 @@ void RecordDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     const std::lock_guard guard(mutex_);
     const std::int64_t now = quenor::Clock::steady();
     if (now - countedSince_ > Window) {
-        speed_ = written_ * 1'000'000 / (now - countedSince_);
+        speed_ = written_ * Second / (now - countedSince_);
         isSlow_ = slowTime_ >= TooSlow || slowWrites_ >= TooManySlow;
         countedSince_ = now;
         written_ = slowTime_ = slowWrites_ = 0;

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/disks/Disk.h"
 #include "vexcore/storage/ClockJump.h"
 #include "vexcore/storage/DirectorySettings.h"
@@ -79,7 +80,7 @@ public:
     /// Bytes a second in the last ten minutes or more.
     std::int64_t writeSpeed() const { return speed_; }
 
-    static constexpr std::int64_t LongestWait = 10'000'000;  // microseconds that a disk may take, however busy it is
+    static constexpr std::int64_t LongestWait = 10 * quenor::Second;  // that a disk may take, however busy it is
     /// Whoever waits for the disk says so, as long as this object lives.
     class Waiting {
     public:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordPool.h"
@@ -9,7 +10,7 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Day = 86'400;
+using quenor::SecondsPerDay;
 
 /// Calls `work` for each day that may hold something of the time.
 template <typename Work>
@@ -22,7 +23,7 @@ int forDays(const Disks& disks, const RecordSource& source, std::int64_t begin, 
             if (!work(disk, day) && result == 0) result = failure;
             return true;
         };
-        const std::string first = dayName(std::max<std::int64_t>(begin - Day, 0));
+        const std::string first = dayName(std::max<std::int64_t>(begin - SecondsPerDay, 0));
         if (!forEachDay(*disk, source, first, end == 0 ? "" : dayName(end), visit) && result == 0)
             result = RecordNoDayList;
     }

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
 constexpr int NotReady = -9;
-constexpr std::int64_t Day = 86'400;
+using quenor::SecondsPerDay;
 
 /// Where to begin in a file to see what happened at a time: the last key picture until then, else the first one.
 std::int64_t offsetAt(const IndexEntry& entry, std::int64_t time) {
@@ -70,7 +71,8 @@ int RecordPlayback::start(std::int64_t time) {
     file_ = nullptr;
     const auto& days = timeline_->days();
     // A file may have begun before midnight.
-    for (auto day = days.lower_bound(dayName(std::max<std::int64_t>(time - Day, 0))); day != days.end(); ++day) {
+    for (auto day = days.lower_bound(dayName(std::max<std::int64_t>(time - SecondsPerDay, 0))); day != days.end();
+         ++day) {
         if (end_ != 0 && *parseDayName(*day) >= end_) break;
         loadDay(*day);
         for (std::size_t i = 0; i < files_.size(); ++i) {
@@ -126,7 +128,7 @@ bool RecordPlayback::enterPrevious() {
         for (std::size_t i = files_.size(); i-- > 0;) {
             if (isWanted(files_[i]) && enter(i, files_[i].entry->dataSize())) return true;
         }
-        if (*parseDayName(*day) + Day < begin_) break;
+        if (*parseDayName(*day) + SecondsPerDay < begin_) break;
     }
     if (day_ != present.day.day) returnTo(present);
     return false;

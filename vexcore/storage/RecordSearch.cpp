@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Day = 86'400;
+using quenor::SecondsPerDay;
 constexpr std::int64_t ShortPause = 20;  // seconds without an alarm that belong to the alarms around them
 
 Disks usable(const Disks& disks) {
@@ -88,17 +89,18 @@ void addRuns(const IndexEntry& entry, const RecordQuery& query, std::vector<Reco
 
 void searchFolder(const Disks& disks, const std::string& folder, const RecordQuery& query, RecordFindings& findings) {
     // A recording may have begun before midnight.
-    const std::string first = dayName(std::max<std::int64_t>(query.begin - Day, 0));
+    const std::string first = dayName(std::max<std::int64_t>(query.begin - SecondsPerDay, 0));
     std::set<std::string> days;
     for (const auto& disk : disks) {
         std::vector<std::string> found;
         listDays(*disk, folder, first, endDay(query.end), found);
         days.insert(found.begin(), found.end());
     }
-    if (query.precision >= Day) {
+    if (query.precision >= SecondsPerDay) {
         for (const std::string& day : days) {
             const std::int64_t begin = *parseDayName(day);
-            if (begin + Day > query.begin) findings.segments.push_back({.begin = begin, .end = begin + Day - 1});
+            if (begin + SecondsPerDay > query.begin)
+                findings.segments.push_back({.begin = begin, .end = begin + SecondsPerDay - 1});
         }
         return;
     }

@@ -4,12 +4,13 @@
 #include <utility>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
 
 /// How long a recorded stream is by its own clock, in which gaps take no time.
 std::int64_t streamSeconds(const IndexEntry& entry) {

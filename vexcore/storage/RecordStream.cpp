@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/disks/Disk.h"
 #include "vexcore/media/FrameInfoHead.h"
 #include "vexcore/media/StreamTypes.h"
@@ -98,7 +99,7 @@ bool RecordStream::read(const std::function<bool(std::int64_t, const RecordStret
             next.isKey = next.isVideo && frame.randomAccess;
             next.time = last.time;
             if (next.isVideo) {
-                next.time = time_ + clock.tell(frame, hasHead ? std::optional(head) : std::nullopt) / 1'000'000;
+                next.time = time_ + clock.tell(frame, hasHead ? std::optional(head) : std::nullopt) / quenor::Second;
                 last.seconds = static_cast<int>(std::clamp<std::int64_t>(next.time - last.time, 0, 3));
             }
             if (next.isKey && hasHead && attributes_.width == 0) {

@@ -3,16 +3,17 @@
 #include <algorithm>
 #include <deque>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Hour = 3600;
+using quenor::SecondsPerHour;
 
 /// When a file began, without the jumps that a wall clock makes in spring and autumn.
 std::int64_t orderOf(const TimelineFile& file) {
-    return file.entry->head.beginTime - (file.entry->head.daylightSaving != 0 ? Hour : 0);
+    return file.entry->head.beginTime - (file.entry->head.daylightSaving != 0 ? SecondsPerHour : 0);
 }
 
 }  // namespace

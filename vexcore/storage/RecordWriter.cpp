@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t FlushInterval = 60'000'000;
+constexpr std::int64_t FlushInterval = 60 * quenor::Second;
 constexpr std::int64_t Jitter = 3;  // seconds that a camera's time may go back within a file
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
+#include "platform/TimeUnits.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "vexcore/pictures/SnapshotDirectory.h"
@@ -20,7 +21,7 @@ namespace {
 
 const RecordSource Gate{"ga,te_1", "10.0.0.5", 3};
 constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
 constexpr std::int64_t FileSize = SnapshotDirectory::FileSize;
 
 std::string picture(std::size_t size, int number = 0) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/recording/BackupServiceListener.h"
 #include "vexcore/storage/DayWalk.h"
@@ -110,7 +111,7 @@ TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {
         alarm.setSourceId(place);
         listener.onAlarm(alarm);
     };
-    constexpr std::int64_t Second = 1'000'000;
+    using quenor::Second;
     tell("ordinary", "0:1", 1);
     tell("backup", "0:4", 1);
     tell("ordinary", "nonsense", 2);

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "tests/TempFolder.h"
 #include "tests/vexcore/recording/TestPictures.h"
 #include "vexcore/AVFrameData.h"
@@ -24,7 +25,7 @@ using namespace vexcore;
 
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
 constexpr int Group = 3;
 
 RecordPolicyManager& manager() { return *RecordPolicyManager::getInstance(); }

@@ -6,11 +6,12 @@
 #include <string>
 
 #include "base/time/DateTime.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Second = 1'000'000;
+using quenor::Second;
 constexpr int Monday = 1, Tuesday = 2;
 
 AlarmEvent alarm(int major, int minor, int id) {

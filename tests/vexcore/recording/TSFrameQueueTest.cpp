@@ -6,6 +6,7 @@
 #include <map>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "tests/vexcore/recording/TestPictures.h"
 #include "vexcore/media/TransportReader.h"
 
@@ -14,7 +15,8 @@ using testing::IsEmpty;
 
 namespace {
 
-constexpr std::int64_t Noon = 1'704'110'400, Second = 1'000'000;
+using quenor::Second;
+constexpr std::int64_t Noon = 1'704'110'400;
 constexpr int Useless = TSFrameQueue::Useless, NoRoom = TSFrameQueue::NoRoom;
 
 class TSFrameQueueTest : public testing::Test {
@@ -73,7 +75,8 @@ TEST_F(TSFrameQueueTest, BeginsAFileWhereAStreamCantGoOn) {
         {"image size", [](AVData& frame) { frame.setImageWidth(frame.getImageWidth() + 16); }},
         {"encoder", [](AVData& frame) { frame.setEncoderType(EncoderType::MPEG4); }},
         {"clock set back", [](AVData& frame) { frame.setTimeStamp(frame.getTimeStamp() - 5 * Second); }},
-        {"a night without pictures", [](AVData& frame) { frame.setTimeStamp(frame.getTimeStamp() + 86'400 * Second); }},
+        {"a night without pictures",
+         [](AVData& frame) { frame.setTimeStamp(frame.getTimeStamp() + quenor::MicrosecondsPerDay); }},
     };
     queue_.record({}, false);
     send(25);
