@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "tests/TestFolder.h"
+
 /// Runs a Python script of tests/ for as long as it lives, and talks with it through its standard input and output. The
 /// script has to end when its input does.
 class ScriptProgram {
@@ -17,7 +19,7 @@ public:
         int ends[2];
         if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) throw std::runtime_error("socketpair");
         // Not just any: the one that has Debian's packages.
-        options.insert(options.begin(), {"/usr/bin/python3", TEST_FOLDER "/" + script});
+        options.insert(options.begin(), {"/usr/bin/python3", testFolder() + "/" + script});
         std::vector<char*> arguments;
         for (std::string& word : options) arguments.push_back(word.data());
         arguments.push_back(nullptr);

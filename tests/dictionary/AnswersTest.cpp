@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "tests/TempFolder.h"
+#include "tests/TestFolder.h"
 #include "tests/dictionary/Expectations.h"
 #include "tests/dictionary/Text.h"
 
@@ -40,7 +41,8 @@ TEST(Answers, MeanTheSameWhenAnotherLibraryWritesThem) {
     for (const std::string shape : {"characters", "quotes"}) {
         const TempFolder folder;
         const std::string foreign = folder / "foreign.xml";
-        ASSERT_EQ(run(folder, "python3 '" TEST_FOLDER "/dictionary/foreign.py' " + shape + " '" + foreign + "'"), 0);
+        ASSERT_EQ(run(folder, "python3 '" + testFolder() + "/dictionary/foreign.py' " + shape + " '" + foreign + "'"),
+                  0);
         std::stringstream text;
         text << std::ifstream(foreign).rdbuf();
         quenor::XmlDocument document;

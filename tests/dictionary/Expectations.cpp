@@ -5,6 +5,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "tests/TestFolder.h"
+
 namespace pelorus::expected {
 namespace {
 
@@ -166,7 +168,7 @@ std::string Field::word(const std::string& word, const std::string& otherwise) c
 bool Field::isAttribute() const { return names.empty(); }
 
 const std::vector<Message>& messages() {
-    static const std::vector<Message> all = readMessages(TEST_FOLDER "/dictionary/messages.txt");
+    static const std::vector<Message> all = readMessages(testFolder() + "/dictionary/messages.txt");
     return all;
 }
 

@@ -8,6 +8,8 @@
 #include <cstdlib>
 #include <string>
 
+#include "tests/TestFolder.h"
+
 using namespace quenor;
 
 namespace {
@@ -23,7 +25,7 @@ std::string fromHex(const std::string& digits) {
 }  // namespace
 
 TEST(CharSet, AgreesWithPythonOverTheWholeCodePage) {
-    std::FILE* table = popen("python3 '" TEST_FOLDER "/base/text/code-page-936.py'", "r");
+    std::FILE* table = popen(("python3 '" + testFolder() + "/base/text/code-page-936.py'").c_str(), "r");
     ASSERT_NE(table, nullptr);
     char direction[8], source[16], expected[16];
     int decoded = 0;

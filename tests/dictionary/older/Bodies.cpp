@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "base/xml/XmlDocument.h"
+#include "tests/TestFolder.h"
 
 namespace vexcore::expected {
 namespace {
@@ -16,7 +17,7 @@ using Lines = std::vector<std::string>;
 std::size_t indentOf(const std::string& line) { return std::min(line.find_first_not_of(' '), line.size()); }
 
 Lines readLines() {
-    std::ifstream file(TEST_FOLDER "/device/older/bodies.txt");
+    std::ifstream file(testFolder() + "/device/older/bodies.txt");
     if (!file) throw std::runtime_error("cannot read the bodies");
     Lines lines;
     for (std::string line; std::getline(file, line);) {

@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "base/Settings.h"
+#include "tests/TestFolder.h"
 
 namespace pelorus {
 namespace {
@@ -41,7 +42,7 @@ Control& visible(const QWidget& window, const QString& text) {
 
 }  // namespace
 
-std::string sampleConfigPath() { return TEST_FOLDER "/../pelorus/searcher/config/SearcherToolConfig.ini"; }
+std::string sampleConfigPath() { return testFolder() + "/../pelorus/searcher/config/SearcherToolConfig.ini"; }
 
 Window::Window(int language) : Window(sampleConfig(language)) {}
 

@@ -9,6 +9,7 @@
 #include <iostream>
 #include <iterator>
 
+#include "tests/TestFolder.h"
 #include "tests/vexcore/central/Announcements.h"
 #include "tests/vexcore/central/NearDevice.h"
 #include "tests/vexcore/central/Told.h"
@@ -25,7 +26,7 @@ namespace {
 
 /// A hundred simulated devices in each of two networks, whose names begin with NET0 and NET1. The test program inherits
 /// the pipes on which they take orders, and they end with it.
-const std::string manyDevices = "TEST_FOLDER='" TEST_FOLDER "'" + quenor::twoNetworks + R"(
+const std::string manyDevices = "TEST_FOLDER='" + testFolder() + "'" + quenor::twoNetworks + R"(
 for n in 0 1; do
     for host in $(seq 20 130); do echo "address add 10.1.$n.$host/24 dev eth0"; done | ip -n cams$n -batch -
     mkfifo /run/orders$n

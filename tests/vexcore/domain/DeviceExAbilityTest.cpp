@@ -6,6 +6,7 @@
 #include <iterator>
 #include <string>
 
+#include "tests/TestFolder.h"
 #include "vexcore/domain/RecordXml.h"
 
 namespace vexcore {
@@ -21,7 +22,7 @@ VideoResolution picture(int width, int height, const char* name) {
 
 /// Every leaf of the file has a value that its neighbours don't have.
 TEST(DeviceExAbility, HoldsTheWholeTreeOfADevice) {
-    std::ifstream file(TEST_FOLDER "/vexcore/domain/abilities.xml");
+    std::ifstream file(testFolder() + "/vexcore/domain/abilities.xml");
     const std::string text(std::istreambuf_iterator<char>(file), {});
     DeviceExAbility ability;
     ASSERT_TRUE(parseXmlString(text, ability));

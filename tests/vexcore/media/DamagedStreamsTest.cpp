@@ -3,6 +3,7 @@
 #include <random>
 #include <set>
 
+#include "tests/TestFolder.h"
 #include "tests/vexcore/media/Clips.h"
 #include "tests/vexcore/media/OurStream.h"
 #include "vexcore/media/KeyFrameGate.h"
@@ -131,7 +132,7 @@ TEST(DamagedStreams, NoBytesDoHarm) {
         packer.pack(frame, out.data(), static_cast<int>(out.size()), written);
         program += out.substr(0, static_cast<std::size_t>(written));
     }
-    program += readFile(TEST_FOLDER "/vexcore/media/gstreamer.mpg");
+    program += readFile(testFolder() + "/vexcore/media/gstreamer.mpg");
 
     std::minstd_rand random(11);
     const auto damage = [&](std::string stream) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/TestFolder.h"
 #include "tests/vexcore/media/Clips.h"
 #include "vexcore/AVData.h"
 #include "vexcore/media/PSPacker.h"
@@ -55,7 +56,7 @@ void fill(AVData& frame, int type, int frameType, const std::string& bytes, int 
 TEST(PSPacketParser, TakesTheFramesOutOfForeignStreams) {
     const TempFolder folder;
     ffmpeg(clip("-f vob '" + folder / "ffmpeg.mpg" + "'"));
-    writeFile(folder / "gstreamer.mpg", readFile(TEST_FOLDER "/vexcore/media/gstreamer.mpg"));
+    writeFile(folder / "gstreamer.mpg", readFile(testFolder() + "/vexcore/media/gstreamer.mpg"));
     for (const char* name : {"ffmpeg.mpg", "gstreamer.mpg"}) {
         std::vector<FrameMark> expected = probe(folder / name, "v");
         ASSERT_GE(expected.size(), 20u);
@@ -109,7 +110,7 @@ TEST(PSPacketParser, TakesWhatWePackedAtOnce) {
 TEST(PSPacketParser, GivesThePacketsAsTheyCame) {
     const TempFolder folder;
     ffmpeg(clip("-t 1 -f vob '" + folder / "ffmpeg.mpg" + "'"));
-    for (const std::string& path : {folder / "ffmpeg.mpg", std::string(TEST_FOLDER "/vexcore/media/gstreamer.mpg")}) {
+    for (const std::string& path : {folder / "ffmpeg.mpg", testFolder() + "/vexcore/media/gstreamer.mpg"}) {
         const std::string stream = readFile(path), packets = read(stream, 0).packets;
         EXPECT_GT(packets.size() + 3000, stream.size());
         EXPECT_EQ(packets, stream.substr(0, packets.size()));

@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "tests/TempFolder.h"
+#include "tests/TestFolder.h"
 #include "vexcore/disks/LocalDisk.h"
 #include "vexcore/storage/RecordWriter.h"
 
@@ -14,7 +15,8 @@ namespace vexcore {
 
 /// What the independent reader of recordings says about a tree.
 inline std::string runRecords(const std::string& command, const std::string& root) {
-    const std::string line = "python3 -B " TEST_FOLDER "/vexcore/storage/records.py " + command + " '" + root + "'";
+    const std::string line =
+        "python3 -B " + testFolder() + "/vexcore/storage/records.py " + command + " '" + root + "'";
     std::string output;
     char part[4096];
     FILE* reader = popen(line.c_str(), "r");

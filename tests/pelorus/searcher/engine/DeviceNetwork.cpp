@@ -2,6 +2,7 @@
 
 #include "base/Settings.h"
 #include "tests/OwnNamespace.h"
+#include "tests/TestFolder.h"
 #include "tests/TwoNetworks.h"
 
 namespace pelorus {
@@ -22,7 +23,7 @@ devices() {
 
 bool isInDeviceNetwork(const std::string& script) {
     quenor::Settings::instance().passwordFieldKey = key;
-    return quenor::isInNamespace("DEVICE_KEY=" + key + "\nTEST_FOLDER='" TEST_FOLDER "'\n" + quenor::twoNetworks +
+    return quenor::isInNamespace("DEVICE_KEY=" + key + "\nTEST_FOLDER='" + testFolder() + "'\n" + quenor::twoNetworks +
                                  devices + script);
 }
 

@@ -1,0 +1,3 @@
+#include "tests/TestFolder.h"
+
+std::string testFolder() { return TEST_FOLDER; }
