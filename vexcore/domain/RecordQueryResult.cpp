@@ -44,7 +44,7 @@ void merge(RecordTimeSegment span, std::vector<RecordTimeSegment>& spans) {
 
 }  // namespace
 
-RecordTimeSegment::RecordTimeSegment(std::uint32_t begin, std::uint32_t end, bool locked, std::uint32_t length,
+RecordTimeSegment::RecordTimeSegment(std::uint32_t begin, std::uint32_t end, bool locked, std::uint64_t length,
                                      bool alarm)
     : RecordBeginTime_(begin),
       RecordEndTime_(end),

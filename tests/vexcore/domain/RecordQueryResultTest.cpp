@@ -13,7 +13,7 @@ namespace {
 struct Span {
     std::uint32_t begin, end;
     bool isLocked;
-    std::uint32_t length;
+    std::uint64_t length;
 
     bool operator==(const Span&) const = default;
 };
