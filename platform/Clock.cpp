@@ -55,6 +55,14 @@ std::int64_t Clock::localWall() {
     return now + knownZoneOffset(now / Second) * Second;
 }
 
+bool Clock::isSummerTime() {
+    constexpr std::int64_t quarter = 91 * 86'400;
+    const std::int64_t now = wall() / Second;
+    const std::int64_t others =
+        std::min({zoneOffset(now - quarter), zoneOffset(now - 2 * quarter), zoneOffset(now - 3 * quarter)});
+    return knownZoneOffset(now) > others;
+}
+
 void Clock::sleep(std::int64_t duration) {
     const std::int64_t end = steady() + duration;
     for (std::int64_t left = duration; left > 0; left = end - steady()) {

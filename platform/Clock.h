@@ -16,6 +16,8 @@ public:
     /// The same as the user's clock on the wall shows it: with time zone and daylight saving. Another zone that the
     /// user chooses holds from the next second on. It costs little more than wall().
     static std::int64_t localWall();
+    /// Whether that clock is ahead now, as in summer. It will show some time twice when it goes back.
+    static bool isSummerTime();
 
     /// Suspends the calling thread. ThreadWaker has a sleep that another thread can end.
     static void sleep(std::int64_t duration);

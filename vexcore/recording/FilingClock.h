@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
 #include "vexcore/storage/RecordDirectories.h"
@@ -29,6 +30,12 @@ public:
             ahead_ += Picture - step;
         }
         return last_ = time + ahead_;
+    }
+
+    /// Whether a time is one that will come again when the recorder's clock goes back. Most cameras don't say it.
+    static bool isSummerTime(std::int64_t time) {
+        return std::abs(time - quenor::Clock::localWall()) < quenor::MicrosecondsPerHour / 2 &&
+               quenor::Clock::isSummerTime();
     }
 
 private:

@@ -26,6 +26,7 @@ int RecordService::push(const AVData& frame) {
     AVData filed;
     filed = frame;
     filed.setTimeStamp(clock_.timeOf(frame));
+    if (frame.isKeyFrame() && FilingClock::isSummerTime(filed.getTimeStamp())) filed.setDaylightSavingTime(1);
     std::shared_ptr<StoringJob> job = this->job();
     if (const auto next = job->goOnElsewhere()) {
         threads_.add(next);
