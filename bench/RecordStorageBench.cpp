@@ -159,7 +159,7 @@ void BM_FindOneMinute(benchmark::State& state) {
         RecordPlayback playback;
         char packet[188];
         const RecordSource source{"bench", "10.0.0.1", camera++ % Cameras + 1};
-        if (playback.open(archive.disks, source, time, time + 60) != 0) state.SkipWithError("nothing found");
+        if (playback.open(archive.disks, source, {time, time + 60}) != 0) state.SkipWithError("nothing found");
         benchmark::DoNotOptimize(playback.read(packet, sizeof packet));
     }
 }
@@ -171,8 +171,8 @@ void BM_SearchOneMinuteOfAllCameras(benchmark::State& state) {
     const int days = static_cast<int>(state.range(0));
     const Archive archive(days);
     RecordQuery query;
-    query.begin = Begin + days / 2 * SecondsPerDay + 43'200;
-    query.end = query.begin + 60;
+    const std::int64_t time = Begin + days / 2 * SecondsPerDay + 43'200;
+    query.time = {time, time + 60};
     for (auto _ : state) {
         std::vector<RecordFindings> found;
         if (searchRecords(archive.disks, query, found) != 0 || found.size() != Cameras)

@@ -31,18 +31,20 @@ public:
 
 /// Plays, finds and keeps what this computer has recorded. An object is one playback, for one thread at a time; the
 /// rest may be called from anywhere once the directories are set. Times are seconds since 1970 on the recorder's clock
-/// on the wall.
+/// on the wall; an end of 0 is none. Searches, locks and deletions take an empty device id, an empty address and camera
+/// 0 for any, all others an empty address only.
 class VEXCORE_API RecordRetriever : public IRecordRetriever {
 public:
     RecordRetriever();
     ~RecordRetriever() override;
 
-    /// Plays a camera from one time to another; an end of 0 is none. An empty address finds it under all that it had.
-    /// The flag makes no difference.
+    /// Plays a camera from one time to another, as one stream in whose time gaps take none. The flag makes no
+    /// difference.
     int open(const RecordInfo& info, bool flag) override;
     /// Plays one file from a server that has no index, from its begin to its end.
     int open(const char* fileName) override;
-    /// 0 at the end; -9 while the camera is recorded and nothing new is there yet.
+    /// Whole packets where the buffer has room for one. 0 at the end; -9 while somebody records the camera and nothing
+    /// new is there yet. When another program did, that lasts half a minute longer.
     int read(char* buffer, int length) override;
     int locateTime(unsigned long time) override;
     int locateNextIFrame() override;
@@ -69,10 +71,11 @@ public:
     static int getHistoryDeviceList(std::vector<RecordInfo>& devices);
     static void getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>& spaces);
 
-    /// What is locked is never deleted to make room.
+    /// What is locked is never deleted to make room. -728 when nothing was recorded then.
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
-    /// Deletes the files that lie between the two times, locked ones too.
+    /// Deletes the files that lie between the two times, locked ones too. Without an end it deletes nothing and gives
+    /// false.
     static bool deleteRecord(const RecordInfo& record);
     static int clearDeviceRecord(const std::string& deviceId);
 

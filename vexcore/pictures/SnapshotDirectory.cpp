@@ -142,7 +142,7 @@ std::optional<OldRecord> SnapshotDirectory::earliest(const std::vector<SourcePol
             }
             return true;
         };
-        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", "", visit, SnapshotTop);
+        forEachDay(*disk_, CameraChoice::wherever(policy.source), "", "", visit, SnapshotTop);
     }
     return oldest;
 }

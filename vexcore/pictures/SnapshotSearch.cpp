@@ -42,7 +42,7 @@ int forEachFile(const Disks& disks, const SnapshotQuery& query,
         };
         const std::string top = RecordDay::recordFolder(disk->root(), SnapshotTop);
         if (disk->presenceOf(top) == Disk::Presence::No) continue;
-        if (!forEachDay(*disk, query.source, "", last, visitDay, SnapshotTop)) result = RecordQueryFailed;
+        if (!forEachDay(*disk, query.cameras, "", last, visitDay, SnapshotTop)) result = RecordQueryFailed;
     }
     return result;
 }

@@ -7,10 +7,9 @@
 
 namespace vexcore {
 
-/// What somebody looks for among pictures. Times are milliseconds, the end itself left out; an end of 0 is none. Empty
-/// texts and camera 0 match any.
+/// What somebody looks for among pictures. Times are milliseconds, the end itself left out; an end of 0 is none.
 struct SnapshotQuery {
-    RecordSource source = {};
+    CameraChoice cameras = {};
     std::int64_t begin = 0;
     std::int64_t end = 0;
     int policyTypes = 0;  // bits, of which one is enough; 0 is any

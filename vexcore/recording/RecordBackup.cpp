@@ -22,7 +22,7 @@ bool isGrowing(const TimelineFile& file) {
 int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
     const Disks backups = disks(true);
     if (backups.empty()) return RecordNoRoot;
-    RecordTimeline timeline(backups, {source_.deviceId, "", source_.camera});
+    RecordTimeline timeline(backups, CameraChoice::wherever(source_));
     if (!timeline.load()) return RecordNoData;
     for (const std::string& day : timeline.days()) {
         for (const TimelineFile& file : timeline.filesOf(day)) {
@@ -30,7 +30,7 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
             const int result = copy(file, goesOn);
             const IndexEntry& entry = *file.entry;
             const RecordSource folder = parseSourceFolder(file.day.source).value_or(source_);
-            return result != 0 ? result : deleteRecords({file.disk}, folder, entry.head.beginTime, entry.endTime());
+            return result != 0 ? result : deleteRecords({file.disk}, folder, {entry.head.beginTime, entry.endTime()});
         }
     }
     return RecordNoData;

@@ -3,11 +3,40 @@
 #include <algorithm>
 #include <map>
 
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
+
 namespace vexcore {
 namespace {
 
 constexpr std::size_t FreshLength = 512 << 10;
 constexpr std::int64_t LongestIndex = 8 << 20;  // a day under constant alarm takes one
+constexpr std::int64_t LongestPause =
+    30 * quenor::Second;  // between two writes, as some cameras send a key picture that rarely
+
+std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/')); }
+
+/// When this process stopped recording into each camera's folder. What changed there until then was its own doing.
+class OwnEnds {
+public:
+    void set(const std::string& folder) {
+        const std::lock_guard guard(mutex_);
+        times_[folder] = quenor::Clock::wall();
+    }
+    std::int64_t of(const std::string& folder) {
+        const std::lock_guard guard(mutex_);
+        const auto time = times_.find(folder);
+        return time == times_.end() ? 0 : time->second;
+    }
+
+private:
+    std::mutex mutex_;
+    std::map<std::string, std::int64_t> times_;
+};
+OwnEnds& ownEnds() {
+    static auto& ends = *new OwnEnds;  // never destroyed: cameras are recorded until the very end
+    return ends;
+}
 
 }  // namespace
 
@@ -25,6 +54,21 @@ std::shared_ptr<DayIndex> DayIndex::of(std::shared_ptr<Disk> disk, const RecordD
     std::shared_ptr<DayIndex> index = place.lock();
     if (index == nullptr) place = index = std::make_shared<DayIndex>(std::move(disk), day.index(kind));
     return index;
+}
+
+void DayIndex::countWriters(int change) {
+    if ((writers_ += change) == 0) ownEnds().set(folderOf(folderOf(path_)));
+}
+
+bool DayIndex::isGrowingElsewhere(const IndexEntry& last) {
+    // What was copied lately may be old.
+    const std::int64_t age = quenor::Clock::localWall() / quenor::Second - last.endTime();
+    if (std::abs(age) > quenor::SecondsPerDay) return false;
+    quenor::FileState state;
+    const std::string folder = folderOf(path_);
+    if (disk_->presenceOf(folder + "/" + last.head.fileName, state) != Disk::Presence::Yes) return false;
+    const std::int64_t modified = state.modified / 1000;
+    return std::abs(quenor::Clock::wall() - modified) < LongestPause && modified > ownEnds().of(folderOf(folder));
 }
 
 std::unique_ptr<DiskFile> DayIndex::open(FileUse use) { return disk_->open(path_, use); }
@@ -138,7 +182,7 @@ bool DayIndex::sync() {
     return file != nullptr && file->sync();
 }
 
-bool DayIndex::setLocked(std::int64_t begin, std::int64_t end, bool locked) {
+bool DayIndex::setLocked(const TimeSpan& time, bool locked, int& count) {
     const std::lock_guard guard(mutex_);
     const auto file = open(FileUse::Change);
     std::vector<std::uint8_t> index;
@@ -146,8 +190,10 @@ bool DayIndex::setLocked(std::int64_t begin, std::int64_t end, bool locked) {
     for (const IndexEntry& entry : parseIndex(index)) {
         std::size_t first = entry.end, last = 0;
         for (const IndexItem& item : entry.items) {
-            const std::int64_t time = entry.head.beginTime + item.time;
-            if (time < begin || time > end || item.isLocked == locked) continue;
+            const std::int64_t begin = entry.head.beginTime + item.time;
+            if (!time.touches(begin, begin + item.duration)) continue;
+            ++count;
+            if (item.isLocked == locked) continue;
             index[item.place] ^= IndexLockBit;
             first = std::min(first, item.place);
             last = item.place;

@@ -9,7 +9,7 @@
 
 #include "vexcore/disks/Disk.h"
 #include "vexcore/storage/IndexCodec.h"
-#include "vexcore/storage/RecordNames.h"
+#include "vexcore/storage/RecordChoice.h"
 
 namespace vexcore {
 
@@ -32,7 +32,9 @@ public:
 
     /// Whether this process records into it, so that it will say more soon.
     bool isGrowing() const { return writers_ > 0; }
-    void countWriters(int change) { writers_ += change; }
+    void countWriters(int change);
+    /// Whether another process seems to do so: the file that was recorded last has just changed.
+    bool isGrowingElsewhere(const IndexEntry& last);
 
     /// Makes an index that holds nothing where there is none.
     bool create();
@@ -48,8 +50,8 @@ public:
     bool closeBlock(Place& place);
     bool sync();
 
-    /// Locks or unlocks what was recorded in these seconds, both ends included.
-    bool setLocked(std::int64_t begin, std::int64_t end, bool locked);
+    /// Locks or unlocks what was recorded in some time, and counts it.
+    bool setLocked(const TimeSpan& time, bool locked, int& count);
     /// Forgets a file, if `mayGo` agrees. Until it has answered, nothing of the day can be locked.
     bool erase(const std::string& fileName, const std::function<bool(const IndexEntry&)>& mayGo = nullptr);
 

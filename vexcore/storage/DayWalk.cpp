@@ -1,25 +1,13 @@
 #include "vexcore/storage/DayWalk.h"
 
-#include <algorithm>
-
 namespace vexcore {
-namespace {
 
-bool matches(const RecordSource& source, const RecordSource& wanted) {
-    std::string address = wanted.deviceIp;
-    std::replace(address.begin(), address.end(), ':', '-');
-    return (wanted.deviceId.empty() || source.deviceId == wanted.deviceId) &&
-           (address.empty() || source.deviceIp == address) && (wanted.camera == 0 || source.camera == wanted.camera);
-}
-
-}  // namespace
-
-bool listSources(Disk& disk, const RecordSource& wanted, std::vector<std::string>& folders, const std::string& top) {
+bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders, const std::string& top) {
     std::vector<quenor::FolderEntry> entries;
     if (!disk.list(RecordDay::recordFolder(disk.root(), top), entries)) return false;
     for (const auto& entry : entries) {
         const auto source = entry.isFolder ? parseSourceFolder(entry.name) : std::nullopt;
-        if (source && matches(*source, wanted)) folders.push_back(entry.name);
+        if (source && cameras.contains(*source)) folders.push_back(entry.name);
     }
     return true;
 }
@@ -36,10 +24,10 @@ bool listDays(Disk& disk, const std::string& folder, const std::string& begin, c
     return true;
 }
 
-bool forEachDay(Disk& disk, const RecordSource& wanted, const std::string& begin, const std::string& end,
+bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begin, const std::string& end,
                 const std::function<bool(const RecordDay&)>& visit, const std::string& top) {
     std::vector<std::string> folders;
-    bool complete = listSources(disk, wanted, folders, top);
+    bool complete = listSources(disk, cameras, folders, top);
     for (const std::string& folder : folders) {
         std::vector<std::string> days;
         complete &= listDays(disk, folder, begin, end, days, top);

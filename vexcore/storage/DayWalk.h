@@ -4,15 +4,14 @@
 #include <vector>
 
 #include "vexcore/disks/Disk.h"
-#include "vexcore/storage/RecordNames.h"
+#include "vexcore/storage/RecordChoice.h"
 
 namespace vexcore {
 
 // `top` is the folder below the root: "record" or that of pictures.
 
-/// The folders of the cameras that a disk holds recordings of, cleared ones left out. An empty device id, an empty
-/// address and camera 0 match any. False when the disk can't tell.
-bool listSources(Disk& disk, const RecordSource& wanted, std::vector<std::string>& folders,
+/// The folders of the cameras that a disk holds recordings of, cleared ones left out. False when the disk can't tell.
+bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders,
                  const std::string& top = "record");
 
 /// The days of one of these folders from one name to another, both included, in their order; an empty end is none.
@@ -21,7 +20,7 @@ bool listDays(Disk& disk, const std::string& folder, const std::string& begin, c
 
 /// Visits each day of matching cameras, one camera after the other, until a visit gives false. False when it did, or
 /// when something couldn't be listed; the rest is visited nevertheless.
-bool forEachDay(Disk& disk, const RecordSource& wanted, const std::string& begin, const std::string& end,
+bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begin, const std::string& end,
                 const std::function<bool(const RecordDay&)>& visit, const std::string& top = "record");
 
 }  // namespace vexcore

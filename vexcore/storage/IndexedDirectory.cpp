@@ -147,7 +147,7 @@ void IndexedDirectory::collectEarliest(const std::vector<SourcePolicy>& policies
     const std::size_t most = 10 * policies.size();
     std::vector<RecordDay> days;
     for (const SourcePolicy& policy : policies) {
-        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", "", [&](const RecordDay& day) {
+        forEachDay(*disk_, CameraChoice::wherever(policy.source), "", "", [&](const RecordDay& day) {
             days.push_back(day);
             return true;
         });

@@ -95,7 +95,7 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
 std::optional<OldRecord> PlainDirectory::earliest(const std::vector<SourcePolicy>& policies) {
     std::optional<OldRecord> oldest;
     for (const SourcePolicy& policy : policies) {
-        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", "", [&](const RecordDay& day) {
+        forEachDay(*disk_, CameraChoice::wherever(policy.source), "", "", [&](const RecordDay& day) {
             if (oldest && day.day > oldest->day.day) return true;
             std::vector<OldRecord> files;
             listFiles(*disk_, day, files);

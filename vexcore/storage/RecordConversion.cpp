@@ -22,4 +22,17 @@ bool toSettings(const RecordDirInfo& info, DirectorySettings& settings) {
     return !settings.root.empty();
 }
 
+CameraChoice cameraOf(const RecordSource& wanted) {
+    return wanted.deviceIp.empty() ? CameraChoice::wherever(wanted) : CameraChoice(wanted);
+}
+
+CameraChoice camerasOf(const RecordSource& wanted) {
+    CameraChoice cameras = cameraOf(wanted);
+    if (wanted.deviceId.empty()) cameras.deviceId = std::nullopt;
+    if (wanted.camera == 0) cameras.camera = std::nullopt;
+    return cameras;
+}
+
+TimeSpan timeOf(std::int64_t begin, std::int64_t end) { return {begin, end == 0 ? std::nullopt : std::optional(end)}; }
+
 }  // namespace vexcore

@@ -57,7 +57,7 @@ void RecordDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, 
             deleteOlder(day, limit);
             return !stopped_;
         };
-        forEachDay(*disk_, {policy.source.deviceId, "", policy.source.camera}, "", dayName(limit), visit, top_);
+        forEachDay(*disk_, CameraChoice::wherever(policy.source), "", dayName(limit), visit, top_);
     }
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordPool.h"
@@ -10,21 +9,19 @@
 namespace vexcore {
 namespace {
 
-using quenor::SecondsPerDay;
-
 /// Calls `work` for each day that may hold something of the time.
 template <typename Work>
-int forDays(const Disks& disks, const RecordSource& source, std::int64_t begin, std::int64_t end, int failure,
-            Work work) {
+int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, int failure, Work work) {
     if (disks.empty()) return RecordNoRoot;
     int result = 0;
     for (const auto& disk : disks) {
+        // Nothing was ever recorded there.
+        if (disk->presenceOf(RecordDay::recordFolder(disk->root())) == Disk::Presence::No) continue;
         const auto visit = [&](const RecordDay& day) {
             if (!work(disk, day) && result == 0) result = failure;
             return true;
         };
-        const std::string first = dayName(std::max<std::int64_t>(begin - SecondsPerDay, 0));
-        if (!forEachDay(*disk, source, first, end == 0 ? "" : dayName(end), visit) && result == 0)
+        if (!forEachDay(*disk, cameras, time.firstDay(), time.lastDay(), visit) && result == 0)
             result = RecordNoDayList;
     }
     return result;
@@ -44,14 +41,13 @@ bool isAnyLocked(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
     return false;
 }
 
-bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, std::int64_t begin, std::int64_t end,
-             bool locked) {
+bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const TimeSpan& time, bool locked, int& count) {
     // The mark is there before anything is locked, and until nothing is any more.
     if (locked && disk->open(day.lockMark(), FileUse::Append) == nullptr) return false;
     bool done = true;
     for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
         const auto index = DayIndex::of(disk, day, kind);
-        if (disk->presenceOf(index->path()) != Disk::Presence::No) done &= index->setLocked(begin, end, locked);
+        if (disk->presenceOf(index->path()) != Disk::Presence::No) done &= index->setLocked(time, locked, count);
     }
     if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
     return done;
@@ -73,15 +69,19 @@ bool isUsed(Disk& disk, const std::string& folder) {
 
 }  // namespace
 
-int setRecordsLocked(const Disks& disks, const RecordSource& source, std::int64_t begin, std::int64_t end,
-                     bool locked) {
+int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, bool locked) {
+    TimeSpan seconds = time;
+    if (!time.isEmpty() && time.end) ++*seconds.end;
+    int count = 0;
     const auto lock = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
-        return lockDay(disk, day, begin, end, locked);
+        return lockDay(disk, day, seconds, locked, count);
     };
-    return forDays(disks, source, begin, end, locked ? RecordLockFailed : RecordUnlockFailed, lock);
+    const int result = forDays(disks, cameras, seconds, locked ? RecordLockFailed : RecordUnlockFailed, lock);
+    return result == 0 && locked && count == 0 ? RecordNoData : result;
 }
 
-int deleteRecords(const Disks& disks, const RecordSource& source, std::int64_t begin, std::int64_t end) {
+int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time) {
+    if (!time.end) return RecordInvalidDate;
     const auto erase = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
         bool done = true;
         for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
@@ -89,7 +89,7 @@ int deleteRecords(const Disks& disks, const RecordSource& source, std::int64_t b
             const auto entries = index->read();
             if (entries == nullptr) continue;
             for (const IndexEntry& entry : *entries) {
-                if (entry.head.beginTime < begin || (end != 0 && entry.endTime() > end)) continue;
+                if (!time.holds(entry.head.beginTime, entry.endTime())) continue;
                 const std::string path = day.file(entry.head.fileName);
                 const std::string bin = RecordPool::binFolder(disk->root());
                 const bool moved = disk->makeFolder(bin) && disk->move(path, bin + "/" + entry.head.fileName);
@@ -100,16 +100,18 @@ int deleteRecords(const Disks& disks, const RecordSource& source, std::int64_t b
         if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
         return done;
     };
-    return forDays(disks, source, begin, end, RecordIoError, erase);
+    return forDays(disks, cameras, time, RecordIoError, erase);
 }
 
 int clearDevice(const Disks& disks, const std::string& deviceId) {
     if (disks.empty()) return RecordNoRoot;
     if (deviceId.empty() || !isNamePart(deviceId)) return RecordInvalidDevice;
+    CameraChoice device;
+    device.deviceId = deviceId;
     int result = 0;
     for (const auto& disk : disks) {
         std::vector<std::string> folders;
-        if (!listSources(*disk, {deviceId, "", 0}, folders) && result == 0) result = RecordNoDeviceList;
+        if (!listSources(*disk, device, folders) && result == 0) result = RecordNoDeviceList;
         for (const std::string& folder : folders) {
             const std::string path = RecordDay::recordFolder(disk->root()) + "/" + folder;
             if ((isUsed(*disk, folder) || !disk->move(path, path + "_move")) && result == 0) result = RecordIoError;

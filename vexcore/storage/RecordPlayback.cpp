@@ -2,14 +2,20 @@
 
 #include <algorithm>
 
-#include "platform/TimeUnits.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
 constexpr int NotReady = -9;
-using quenor::SecondsPerDay;
+
+/// Lets no search find a file any more that its disk hasn't got, while the disk is there and says so.
+void forgetMissing(const TimelineFile& file) {
+    const auto isMissing = [&](const IndexEntry&) {
+        return file.disk->state() == Disk::Usable && file.disk->presenceOf(file.path()) == Disk::Presence::No;
+    };
+    if (isMissing(*file.entry)) file.index->erase(file.entry->head.fileName, isMissing);
+}
 
 /// Where to begin in a file to see what happened at a time: the last key picture until then, else the first one.
 std::int64_t offsetAt(const IndexEntry& entry, std::int64_t time) {
@@ -23,26 +29,21 @@ std::int64_t offsetAt(const IndexEntry& entry, std::int64_t time) {
 
 }  // namespace
 
-int RecordPlayback::open(Disks disks, RecordSource source, std::int64_t begin, std::int64_t end) {
+int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan& time) {
     close();
-    if (source.deviceId.empty() || source.camera == 0) return RecordInvalidDevice;
+    if (!camera.isOneCamera()) return RecordInvalidDevice;
     if (disks.empty()) return RecordNoRoot;
     const bool allFailed =
         std::all_of(disks.begin(), disks.end(), [](const auto& d) { return d->state() == Disk::Failed; });
     if (allFailed) return RecordDiskUnknown;
-    timeline_ = std::make_unique<RecordTimeline>(std::move(disks), std::move(source));
-    begin_ = begin;
-    end_ = end;
-    return timeline_->load() ? start(begin) : RecordNoDeviceList;
+    timeline_ = std::make_unique<RecordTimeline>(std::move(disks), camera, time);
+    time_ = time;
+    return timeline_->load() ? start(time.begin) : RecordNoDeviceList;
 }
 
 void RecordPlayback::close() {
     file_ = nullptr;
     files_.clear();
-}
-
-bool RecordPlayback::isWanted(const TimelineFile& file) const {
-    return file.entry->endTime() > begin_ && (end_ == 0 || file.entry->head.beginTime < end_);
 }
 
 bool RecordPlayback::loadDay(const std::string& day) {
@@ -54,9 +55,8 @@ bool RecordPlayback::loadDay(const std::string& day) {
 /// Loads the day of the file that is open. No index may know it any more, as recordings are deleted meanwhile.
 void RecordPlayback::returnTo(const TimelineFile& present) {
     loadDay(present.day.day);
-    auto place = std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) {
-        return file.entry->head.fileName == present.entry->head.fileName;
-    });
+    auto place =
+        std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) { return file.isSameAs(present); });
     if (place == files_.end()) {
         place = std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) {
             return file.entry->head.beginTime > present.entry->head.beginTime;
@@ -70,14 +70,12 @@ void RecordPlayback::returnTo(const TimelineFile& present) {
 int RecordPlayback::start(std::int64_t time) {
     file_ = nullptr;
     const auto& days = timeline_->days();
-    // A file may have begun before midnight.
-    for (auto day = days.lower_bound(dayName(std::max<std::int64_t>(time - SecondsPerDay, 0))); day != days.end();
-         ++day) {
-        if (end_ != 0 && *parseDayName(*day) >= end_) break;
+    for (auto day = days.lower_bound(TimeSpan{time}.firstDay()); day != days.end(); ++day) {
         loadDay(*day);
         for (std::size_t i = 0; i < files_.size(); ++i) {
-            if (files_[i].entry->endTime() <= time || !isWanted(files_[i])) continue;
-            if (enter(i, offsetAt(*files_[i].entry, time))) return 0;
+            if (files_[i].entry->endTime() <= time || !enter(i, offsetAt(*files_[i].entry, time))) continue;
+            splice_.restart();
+            return 0;
         }
     }
     return RecordNoData;
@@ -87,48 +85,54 @@ int RecordPlayback::start(std::int64_t time) {
 bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
     const TimelineFile& next = files_[number];
     auto file = next.disk->open(next.path(), FileUse::Play);
-    if (file == nullptr) return false;
+    if (file == nullptr) {
+        forgetMissing(next);
+        return false;
+    }
     file_ = std::move(file);
     current_ = number;
     offset_ = lastOffset_ = offset;
     endOffset_ = entry().dataSize();
-    if (end_ == 0) return true;
     // The last second that was asked for is played too.
     for (const IndexItem& item : entry().items) {
-        if (entry().head.beginTime + item.time > end_) endOffset_ = std::min(endOffset_, item.offset);
+        if (time_.isCutAt(entry().head.beginTime + item.time)) endOffset_ = std::min(endOffset_, item.offset);
     }
     return true;
 }
 
 bool RecordPlayback::enterNext() {
-    for (std::size_t i = current_ + 1; i < files_.size(); ++i) {
-        if (isWanted(files_[i]) && enter(i, 0)) return true;
-    }
+    const auto enterFrom = [this](std::size_t first) {
+        for (std::size_t i = first; i < files_.size(); ++i) {
+            if (!enter(i, files_[i].goesOn ? 0 : offsetAt(*files_[i].entry, time_.begin))) continue;
+            splice_.goOn();
+            return true;
+        }
+        return false;
+    };
+    if (enterFrom(current_ + 1)) return true;
     const auto& days = timeline_->days();
     const TimelineFile present = files_[current_];
     for (auto day = days.upper_bound(day_); day != days.end(); ++day) {
-        if (end_ != 0 && *parseDayName(*day) >= end_) break;
-        if (!loadDay(*day)) continue;
-        for (std::size_t i = 0; i < files_.size(); ++i) {
-            if (isWanted(files_[i]) && enter(i, 0)) return true;
-        }
+        if (loadDay(*day) && enterFrom(0)) return true;
     }
     if (day_ != present.day.day) returnTo(present);
     return false;
 }
 
 bool RecordPlayback::enterPrevious() {
-    for (std::size_t i = current_; i-- > 0;) {
-        if (isWanted(files_[i]) && enter(i, files_[i].entry->dataSize())) return true;
-    }
+    const auto enterBefore = [this](std::size_t last) {
+        while (last-- > 0) {
+            if (!enter(last, files_[last].entry->dataSize())) continue;
+            splice_.restart();
+            return true;
+        }
+        return false;
+    };
+    if (enterBefore(current_)) return true;
     const auto& days = timeline_->days();
     const TimelineFile present = files_[current_];
     for (auto day = days.lower_bound(day_); day != days.begin();) {
-        if (!loadDay(*--day)) continue;
-        for (std::size_t i = files_.size(); i-- > 0;) {
-            if (isWanted(files_[i]) && enter(i, files_[i].entry->dataSize())) return true;
-        }
-        if (*parseDayName(*day) + SecondsPerDay < begin_) break;
+        if (loadDay(*--day) && enterBefore(files_.size())) return true;
     }
     if (day_ != present.day.day) returnTo(present);
     return false;
@@ -144,24 +148,18 @@ bool RecordPlayback::grow() {
     return offset_ < endOffset_ || enterNext();
 }
 
-/// Whether the camera is recorded now and may still record something that was asked for.
-bool RecordPlayback::isGrowing() const {
-    const bool isPast = end_ != 0 && std::any_of(files_.begin(), files_.end(), [this](const TimelineFile& file) {
-                            return file.entry->head.beginTime >= end_;
-                        });
-    return !isPast && timeline_->isGrowingSince(day_);
-}
-
 int RecordPlayback::read(char* buffer, int length) {
     if (file_ == nullptr) return RecordNotOpen;
     if (buffer == nullptr || length <= 0) return 0;
     while (offset_ >= endOffset_) {
-        const bool isOver = end_ != 0 && entry().endTime() > end_;
+        const bool isOver = time_.isCutAt(entry().endTime());
         // Behind the last file that was known, others may have begun since.
-        if (!isOver && (current_ + 1 < files_.size() ? enterNext() : grow())) continue;
-        return !isOver && isGrowing() ? NotReady : 0;
+        const bool isNewest = !isOver && current_ + 1 == files_.size();
+        if (isNewest ? grow() : enterNext()) continue;
+        return !isOver && timeline_->isGrowingSince(day_) ? NotReady : 0;
     }
-    const std::int64_t count = file_->read(buffer, std::min<std::int64_t>(length, endOffset_ - offset_), offset_);
+    const std::int64_t count =
+        readPackets(reinterpret_cast<std::uint8_t*>(buffer), std::min<std::int64_t>(length, endOffset_ - offset_));
     if (count <= 0) {
         offset_ = endOffset_;  // what follows on other disks can still be played
         return RecordIoError;
@@ -171,10 +169,32 @@ int RecordPlayback::read(char* buffer, int length) {
     return static_cast<int>(count);
 }
 
+/// Reads whole packets, as their times may have to change, or a part of one.
+std::int64_t RecordPlayback::readPackets(std::uint8_t* buffer, std::int64_t length) {
+    constexpr std::int64_t whole = PacketSize;
+    const std::int64_t done = offset_ % whole;
+    if (done == 0 && length >= whole) {
+        const std::int64_t count = file_->read(buffer, length - length % whole, offset_);
+        if (count > 0) splice_.pass({buffer, static_cast<std::size_t>(count)});
+        return count;
+    }
+    std::uint8_t packet[whole];
+    const std::int64_t count = file_->read(packet, whole, offset_ - done);
+    if (count <= done) return std::min<std::int64_t>(count, 0);
+    if (count == whole) splice_.pass(packet);
+    const std::int64_t part = std::min(length, count - done);
+    std::copy_n(packet + done, part, buffer);
+    return part;
+}
+
+void RecordPlayback::seek(std::int64_t offset) {
+    offset_ = lastOffset_ = offset;
+    splice_.seek();
+}
+
 int RecordPlayback::locateTime(std::int64_t time) {
     if (file_ == nullptr) return RecordNotOpen;
-    time = std::max(time, begin_);
-    if (end_ != 0) time = std::min(time, end_);
+    time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
     if (time < entry().head.beginTime || time >= entry().endTime()) {
         // The present file stays open when there is none for that time.
         const TimelineFile present = files_[current_];
@@ -185,7 +205,7 @@ int RecordPlayback::locateTime(std::int64_t time) {
         file_ = std::move(file);
         return result;
     }
-    offset_ = lastOffset_ = offsetAt(entry(), time);
+    seek(offsetAt(entry(), time));
     return 0;
 }
 
@@ -193,7 +213,7 @@ int RecordPlayback::locateNextKey() {
     if (file_ == nullptr) return RecordNotOpen;
     for (const IndexItem& item : entry().items) {
         if (!item.isKey || item.offset <= offset_ || item.offset >= endOffset_) continue;
-        offset_ = lastOffset_ = item.offset;
+        seek(item.offset);
         return 0;
     }
     return enterNext() ? 0 : RecordReadEnd;
@@ -204,8 +224,10 @@ int RecordPlayback::seekKeyBefore(std::int64_t offset) {
         const auto& items = entry().items;
         const auto key = std::find_if(items.rbegin(), items.rend(),
                                       [&](const IndexItem& item) { return item.isKey && item.offset < offset; });
-        if (key != items.rend() && entry().head.beginTime + key->time + 3 >= begin_) {
-            offset_ = lastOffset_ = key->offset;
+        const bool isBefore =
+            !files_[current_].goesOn && key != items.rend() && entry().head.beginTime + key->time + 3 < time_.begin;
+        if (key != items.rend() && !isBefore) {
+            seek(key->offset);
             return 0;
         }
         if (!enterPrevious()) return RecordBeforeBegin;
@@ -220,7 +242,7 @@ int RecordPlayback::locatePreviousKey() {
 
 int RecordPlayback::locatePreviousKey(std::int64_t time) {
     if (file_ == nullptr) return RecordNotOpen;
-    if (time <= begin_) return RecordBeforeBegin;
+    if (time <= time_.begin) return RecordBeforeBegin;
     const int found = locateTime(time);
     if (found != 0 && found != RecordNoData) return found;
     // Behind everything, the last picture is the one before that time.

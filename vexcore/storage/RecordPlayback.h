@@ -4,15 +4,16 @@
 #include <optional>
 
 #include "vexcore/storage/RecordTimeline.h"
+#include "vexcore/storage/StreamSplice.h"
 
 namespace vexcore {
 
-/// Plays what a camera recorded between two times as one transport stream, whatever files it lies in. Results are 0, a
+/// Plays what a camera recorded in some time as one transport stream, whatever files it lies in. Results are 0, a
 /// number of bytes or a record code. One thread uses it at a time.
 class RecordPlayback {
 public:
-    /// An end of 0 is none. Begins with the last key picture at or before the asked time, or with the next recording.
-    int open(Disks disks, RecordSource source, std::int64_t begin, std::int64_t end);
+    /// Begins with the last key picture at or before the asked time, or with the next recording.
+    int open(Disks disks, const CameraChoice& camera, const TimeSpan& time);
     void close();
     bool isOpen() const { return file_ != nullptr; }
 
@@ -30,20 +31,19 @@ public:
 
 private:
     int start(std::int64_t time);
+    void seek(std::int64_t offset);
+    std::int64_t readPackets(std::uint8_t* buffer, std::int64_t length);
     bool enter(std::size_t number, std::int64_t offset);
     bool enterNext();
     bool enterPrevious();
     bool loadDay(const std::string& day);
     void returnTo(const TimelineFile& present);
     bool grow();
-    bool isGrowing() const;
-    bool isWanted(const TimelineFile& file) const;
     int seekKeyBefore(std::int64_t offset);
     const IndexEntry& entry() const { return *files_[current_].entry; }
 
     std::unique_ptr<RecordTimeline> timeline_;
-    std::int64_t begin_ = 0;
-    std::int64_t end_ = 0;
+    TimeSpan time_;
 
     std::string day_;
     std::vector<TimelineFile> files_;  // of that day
@@ -52,6 +52,7 @@ private:
     std::int64_t offset_ = 0;
     std::int64_t lastOffset_ = 0;  // where the last read began
     std::int64_t endOffset_ = 0;
+    StreamSplice splice_;
 };
 
 }  // namespace vexcore

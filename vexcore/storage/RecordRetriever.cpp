@@ -81,9 +81,8 @@ Disks changeable() { return Directories::getInstance()->disks(Directories::Chang
 
 RecordQuery queryOf(const RecordQueryCondition& condition) {
     RecordQuery query;
-    query.source = {condition.getDeviceId(), condition.getDeviceIP(), condition.getCameraId()};
-    query.begin = condition.getRecordBeginTime();
-    query.end = condition.getRecordEndTime();
+    query.cameras = camerasOf({condition.getDeviceId(), condition.getDeviceIP(), condition.getCameraId()});
+    query.time = timeOf(condition.getRecordBeginTime(), condition.getRecordEndTime());
     query.precision = condition.getRecordQueryTimePrecision();
     query.interval = condition.getRecordSegmentInterval();
     query.onlyAlarms = condition.getAlarmFlag();
@@ -110,7 +109,7 @@ int search(const RecordQuery& query, std::vector<RecordQueryResult>& results) {
         std::vector<RecordTimeSegment> segments;
         for (const RecordSegment& segment : findings.segments) {
             segments.emplace_back(static_cast<std::uint32_t>(segment.begin), static_cast<std::uint32_t>(segment.end),
-                                  segment.isLocked, static_cast<std::uint32_t>(segment.size), segment.isAlarm);
+                                  segment.isLocked, static_cast<std::uint64_t>(segment.size), segment.isAlarm);
             segments.back().setVideoEncoderType(segment.encoderType);
             segments.back().setStructRecordBeginTime(calendarOf(segment.begin));
             segments.back().setStructRecordEndTime(calendarOf(segment.end));
@@ -137,7 +136,7 @@ RecordRetriever::~RecordRetriever() = default;
 int RecordRetriever::open(const RecordInfo& info, bool) {
     close();
     state_->byName = false;
-    return state_->playback.open(indexed(), sourceOf(info), info.getRecordBeginTime(), info.getRecordEndTime());
+    return state_->playback.open(indexed(), cameraOf(sourceOf(info)), timeOf(info));
 }
 
 int RecordRetriever::open(const char* fileName) {
@@ -208,19 +207,16 @@ int RecordRetriever::queryEx(const RecordQueryCondition& condition, std::vector<
 
 int RecordRetriever::queryRecordDays(const RecordInfo& record, std::set<std::string>& days) {
     days.clear();
-    return searchDays(indexed(), sourceOf(record), record.getRecordBeginTime(), record.getRecordEndTime(), days);
+    return searchDays(indexed(), camerasOf(sourceOf(record)), timeOf(record), days);
 }
 
 int RecordRetriever::queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days) {
     days.clear();
-    const auto isNobody = [](const RecordInfo& record) {
-        return *record.getDeviceId() == '\0' || record.getCameraId() == 0;
-    };
+    const auto isNobody = [](const RecordInfo& record) { return *record.getDeviceId() == '\0'; };
     if (records.empty() || std::any_of(records.begin(), records.end(), isNobody)) return RecordInvalidDevice;
     int result = 0;
     for (const RecordInfo& record : records) {
-        const int next = searchDays(indexed(), sourceOf(record), records[0].getRecordBeginTime(),
-                                    records[0].getRecordEndTime(), days);
+        const int next = searchDays(indexed(), cameraOf(sourceOf(record)), timeOf(records[0]), days);
         if (result == 0) result = next;
     }
     return result;
@@ -239,7 +235,7 @@ int RecordRetriever::getCameraList(const std::string& date, std::vector<CameraIn
 int RecordRetriever::getRecordSummaryInfo(RecordSummaryInfo& summary) {
     std::int64_t first = 0, last = 0;
     const RecordSource source{summary.getDeviceId(), summary.getDeviceIP(), summary.getCameraId()};
-    const int result = searchLimits(indexed(), source, first, last);
+    const int result = searchLimits(indexed(), cameraOf(source), first, last);
     if (result != 0) return result;
     summary.setRecordBeginTime(static_cast<std::uint32_t>(first));
     summary.setRecordEndTime(static_cast<std::uint32_t>(last));
@@ -251,7 +247,7 @@ int RecordRetriever::getRecordSummaryInfo(RecordSummaryInfo& summary) {
 int RecordRetriever::getLastRecordTime(const RecordInfo& record, int* time) {
     std::int64_t first = 0, last = 0;
     const RecordSource source{record.getDeviceId(), "", record.getCameraId()};
-    if (time == nullptr || searchLimits(indexed(), source, first, last) != 0) return -1;
+    if (time == nullptr || searchLimits(indexed(), cameraOf(source), first, last) != 0) return -1;
     *time = static_cast<int>(last);
     return 0;
 }
@@ -285,17 +281,15 @@ void RecordRetriever::getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>&
 }
 
 int RecordRetriever::lockRecord(const RecordInfo& record) {
-    return setRecordsLocked(changeable(), sourceOf(record), record.getRecordBeginTime(), record.getRecordEndTime(),
-                            true);
+    return setRecordsLocked(changeable(), camerasOf(sourceOf(record)), timeOf(record), true);
 }
 
 int RecordRetriever::unlockRecord(const RecordInfo& record) {
-    return setRecordsLocked(changeable(), sourceOf(record), record.getRecordBeginTime(), record.getRecordEndTime(),
-                            false);
+    return setRecordsLocked(changeable(), camerasOf(sourceOf(record)), timeOf(record), false);
 }
 
 bool RecordRetriever::deleteRecord(const RecordInfo& record) {
-    return deleteRecords(changeable(), sourceOf(record), record.getRecordBeginTime(), record.getRecordEndTime()) == 0;
+    return deleteRecords(changeable(), camerasOf(sourceOf(record)), timeOf(record)) == 0;
 }
 
 int RecordRetriever::clearDeviceRecord(const std::string& deviceId) { return clearDevice(indexed(), deviceId); }

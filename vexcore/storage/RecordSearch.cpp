@@ -5,6 +5,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordRuns.h"
 
 namespace vexcore {
 namespace {
@@ -24,8 +25,6 @@ int checkDisks(const Disks& disks, Disks& left) {
     return disks.empty() ? RecordNoRoot : left.empty() ? RecordDiskUnknown : 0;
 }
 
-std::string endDay(std::int64_t end) { return end == 0 ? "" : dayName(end); }
-
 /// Makes segments of a camera's stretches, which come in the order of their begin.
 class SegmentMaker {
 public:
@@ -43,11 +42,14 @@ public:
     }
 
 private:
+    /// The size of what is left is its share, about.
     bool clip(RecordSegment& segment) const {
-        if (segment.begin < query_.begin && segment.end <= query_.begin) return false;
-        if (query_.end != 0 && segment.begin >= query_.end) return false;
-        segment.begin = std::max(segment.begin, query_.begin);
-        if (query_.end != 0) segment.end = std::min(segment.end, query_.end);
+        const TimeSpan& time = query_.time;
+        if (!time.touches(segment.begin, segment.end)) return false;
+        const std::int64_t length = segment.end - segment.begin;
+        segment.begin = std::max(segment.begin, time.begin);
+        segment.end = std::min(segment.end, time.end.value_or(segment.end));
+        if (length > 0) segment.size = segment.size * (segment.end - segment.begin) / length;
         return true;
     }
 
@@ -64,58 +66,25 @@ private:
     std::vector<RecordSegment>& segments_;
 };
 
-/// The runs of one file in which nothing changes.
-void addRuns(const IndexEntry& entry, const RecordQuery& query, std::vector<RecordSegment>& runs) {
-    const std::int64_t precision = std::max<std::int64_t>(query.precision, 4);
-    RecordSegment run;
-    bool isOpen = false;
-    for (const IndexItem& item : entry.items) {
-        const std::int64_t begin = entry.head.beginTime + item.time;
-        const RecordSegment next{begin,     begin + item.duration, item.isLocked, item.alarms.containsAny(query.alarms),
-                                 item.size, entry.head.encoderType};
-        const bool goesOn =
-            isOpen && next.begin - run.end <= precision && next.isLocked == run.isLocked && next.isAlarm == run.isAlarm;
-        if (goesOn) {
-            run.end = std::max(run.end, next.end);
-            run.size += next.size;
-            continue;
-        }
-        if (isOpen) runs.push_back(run);
-        run = next;
-        isOpen = true;
-    }
-    if (isOpen) runs.push_back(run);
-}
-
-void searchFolder(const Disks& disks, const std::string& folder, const RecordQuery& query, RecordFindings& findings) {
-    // A recording may have begun before midnight.
-    const std::string first = dayName(std::max<std::int64_t>(query.begin - SecondsPerDay, 0));
-    std::set<std::string> days;
-    for (const auto& disk : disks) {
-        std::vector<std::string> found;
-        listDays(*disk, folder, first, endDay(query.end), found);
-        days.insert(found.begin(), found.end());
-    }
+void searchFolder(const Disks& disks, const RecordSource& source, const RecordQuery& query,
+                  std::vector<RecordSegment>& segments) {
+    RecordTimeline timeline(disks, source, query.time);
+    timeline.load();
     if (query.precision >= SecondsPerDay) {
-        for (const std::string& day : days) {
+        for (const std::string& day : timeline.days()) {
             const std::int64_t begin = *parseDayName(day);
-            if (begin + SecondsPerDay > query.begin)
-                findings.segments.push_back({.begin = begin, .end = begin + SecondsPerDay - 1});
+            if (begin + SecondsPerDay <= query.time.begin) continue;
+            segments.push_back({.begin = begin, .end = begin + SecondsPerDay - 1});
         }
         return;
     }
-    SegmentMaker maker(query, findings.segments);
-    for (const std::string& day : days) {
-        std::vector<RecordSegment> runs;
-        for (const auto& disk : disks) {
-            for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
-                const auto entries = DayIndex::of(disk, {disk->root(), folder, day}, kind)->read();
-                if (entries == nullptr) continue;
-                for (const IndexEntry& entry : *entries) addRuns(entry, query, runs);
-            }
+    SegmentMaker maker(query, segments);
+    for (const std::string& day : timeline.days()) {
+        const auto runs = findRuns(timeline, day);
+        for (const RecordRun& run : *runs) {
+            maker.add(
+                {run.begin, run.end, run.isLocked, run.alarms.containsAny(query.alarms), run.size, run.encoderType});
         }
-        std::stable_sort(runs.begin(), runs.end(), [](const auto& a, const auto& b) { return a.begin < b.begin; });
-        for (const RecordSegment& run : runs) maker.add(run);
     }
 }
 
@@ -127,22 +96,21 @@ int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<Reco
     std::set<std::string> folders;
     for (const auto& disk : left) {
         std::vector<std::string> names;
-        listSources(*disk, query.source, names);
+        listSources(*disk, query.cameras, names);
         folders.insert(names.begin(), names.end());
     }
     for (const std::string& folder : folders) {
         found.push_back({*parseSourceFolder(folder), {}});
-        searchFolder(left, folder, query, found.back());
+        searchFolder(left, found.back().source, query, found.back().segments);
     }
     return 0;
 }
 
-int searchDays(const Disks& disks, const RecordSource& source, std::int64_t begin, std::int64_t end,
-               std::set<std::string>& days) {
+int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, std::set<std::string>& days) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;
     for (const auto& disk : left) {
-        forEachDay(*disk, source, dayName(begin), endDay(end), [&](const RecordDay& day) {
+        forEachDay(*disk, cameras, dayName(time.begin), time.lastDay(), [&](const RecordDay& day) {
             days.insert(day.day);
             return true;
         });
@@ -150,12 +118,12 @@ int searchDays(const Disks& disks, const RecordSource& source, std::int64_t begi
     return 0;
 }
 
-int countRecords(const Disks& disks, const RecordSource& source, RecordCounts& counts) {
+int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;
     bool isComplete = true;
     for (const auto& disk : left) {
-        isComplete &= forEachDay(*disk, source, "", "", [&](const RecordDay& day) {
+        isComplete &= forEachDay(*disk, cameras, "", "", [&](const RecordDay& day) {
             const auto index = DayIndex::of(disk, day);
             const auto entries = index->read();
             if (entries == nullptr) isComplete &= disk->presenceOf(index->path()) == Disk::Presence::No;
@@ -187,11 +155,11 @@ int searchCameras(const Disks& disks, const std::string& day, std::vector<Record
     return 0;
 }
 
-int searchLimits(const Disks& disks, const RecordSource& source, std::int64_t& first, std::int64_t& last) {
+int searchLimits(const Disks& disks, const CameraChoice& camera, std::int64_t& first, std::int64_t& last) {
     Disks left;
-    if (source.deviceId.empty() || source.camera == 0) return RecordInvalidDevice;
+    if (!camera.isOneCamera()) return RecordInvalidDevice;
     if (const int result = checkDisks(disks, left); result != 0) return result;
-    RecordTimeline timeline(left, source);
+    RecordTimeline timeline(left, camera);
     timeline.load();
     first = last = 0;
     for (const std::string& day : timeline.days()) {

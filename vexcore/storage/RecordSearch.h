@@ -9,11 +9,10 @@
 
 namespace vexcore {
 
-/// What somebody looks for among recordings. Empty texts and camera 0 match any; an end of 0 is none.
+/// What somebody looks for among recordings.
 struct RecordQuery {
-    RecordSource source = {};
-    std::int64_t begin = 0;
-    std::int64_t end = 0;
+    CameraChoice cameras = {};
+    TimeSpan time = {};
     std::int64_t precision = 4;  // seconds of a gap that don't matter; a day or more asks for days only
     std::int64_t interval = 0;   // how long a segment may get; 0 is any
     bool onlyAlarms = false;
@@ -39,20 +38,19 @@ struct RecordFindings {
 // Each gives 0 or a record code. A disk that is down hides only what lies on it: -741 comes when none is left.
 
 int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<RecordFindings>& found);
-/// The days on which something of the camera was recorded.
-int searchDays(const Disks& disks, const RecordSource& source, std::int64_t begin, std::int64_t end,
-               std::set<std::string>& days);
+/// The days on which something of the cameras was recorded.
+int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, std::set<std::string>& days);
 /// The days on which a camera was recorded, and how many files that made.
 struct RecordCounts {
     std::set<std::string> days;
     int files = 0;
 };
 /// -739 when something couldn't be read; the rest is counted nevertheless.
-int countRecords(const Disks& disks, const RecordSource& source, RecordCounts& counts);
+int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts);
 /// The cameras that were recorded on a day.
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras);
 /// When the first and the last recording of a camera were made.
-int searchLimits(const Disks& disks, const RecordSource& source, std::int64_t& first, std::int64_t& last);
+int searchLimits(const Disks& disks, const CameraChoice& camera, std::int64_t& first, std::int64_t& last);
 /// Every camera that was ever recorded, with the address and the begin of the day that it was last recorded at.
 int searchHistory(const Disks& disks, std::vector<std::pair<RecordSource, std::int64_t>>& cameras);
 

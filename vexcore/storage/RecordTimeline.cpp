@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 
 #include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
@@ -11,9 +12,58 @@ namespace {
 
 using quenor::SecondsPerHour;
 
+using Row = std::deque<TimelineFile>;
+
 /// When a file began, without the jumps that a wall clock makes in spring and autumn.
 std::int64_t orderOf(const TimelineFile& file) {
     return file.entry->head.beginTime - (file.entry->head.daylightSaving != 0 ? SecondsPerHour : 0);
+}
+
+/// What one index holds, in its order.
+Row readRow(const std::shared_ptr<Disk>& disk, const RecordDay& day, IndexKind kind) {
+    Row row;
+    const auto index = DayIndex::of(disk, day, kind);
+    const auto entries = index->read();
+    if (entries == nullptr) return row;
+    for (const IndexEntry& entry : *entries) {
+        if (!entry.items.empty()) row.push_back({disk, day, index, {entries, &entry}});
+    }
+    return row;
+}
+
+/// What was repaired counts in place of what the main index says.
+void replace(Row& row, Row& repaired) {
+    for (TimelineFile& file : row) {
+        const auto better = std::find_if(repaired.begin(), repaired.end(), [&](const TimelineFile& other) {
+            return other.entry->head.fileName == file.entry->head.fileName;
+        });
+        if (better == repaired.end()) continue;
+        file = std::move(*better);
+        repaired.erase(better);
+    }
+}
+
+/// What stands in one row keeps its order: it is the order of recording, whatever the clock said.
+std::vector<TimelineFile> merge(std::vector<Row>& rows) {
+    std::vector<TimelineFile> files;
+    std::map<std::pair<std::string, std::int64_t>, std::size_t> known;
+    while (true) {
+        Row* first = nullptr;
+        for (Row& row : rows) {
+            if (row.empty() || (first != nullptr && orderOf(first->front()) <= orderOf(row.front()))) continue;
+            first = &row;
+        }
+        if (first == nullptr) return files;
+        TimelineFile next = std::move(first->front());
+        first->pop_front();
+        const IndexHead& head = next.entry->head;
+        const auto [place, isNew] = known.try_emplace({head.fileName, head.beginTime}, files.size());
+        if (isNew) {
+            files.push_back(std::move(next));
+        } else if (files[place->second].entry->dataSize() < next.entry->dataSize()) {
+            files[place->second] = std::move(next);  // the other copy was made before the recording's end
+        }
+    }
 }
 
 }  // namespace
@@ -23,10 +73,10 @@ bool RecordTimeline::load() {
     folders_.clear();
     for (const auto& disk : disks_) {
         std::vector<std::string> folders;
-        if (disk->state() == Disk::Failed || !listSources(*disk, source_, folders)) continue;
+        if (disk->state() == Disk::Failed || !listSources(*disk, cameras_, folders)) continue;
         for (const std::string& folder : folders) {
             std::vector<std::string> days;
-            listDays(*disk, folder, "", "", days);
+            listDays(*disk, folder, time_.firstDay(), time_.lastDay(), days);
             days_.insert(days.begin(), days.end());
             folders_.emplace_back(disk, folder);
         }
@@ -37,39 +87,56 @@ bool RecordTimeline::load() {
 bool RecordTimeline::isGrowingSince(const std::string& first) const {
     for (auto day = days_.lower_bound(first); day != days_.end(); ++day) {
         for (const auto& [disk, folder] : folders_) {
-            if (DayIndex::of(disk, {disk->root(), folder, *day})->isGrowing()) return true;
+            const auto index = DayIndex::of(disk, {disk->root(), folder, *day});
+            const auto entries = index->read();
+            const bool isEmpty = entries == nullptr || entries->empty();
+            const bool grows = index->isGrowing() || (!isEmpty && index->isGrowingElsewhere(entries->back()));
+            if (grows && (isEmpty || !time_.isCutAt(entries->back().endTime()))) return true;
         }
     }
     return false;
 }
 
-std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const {
-    std::vector<std::deque<TimelineFile>> indexes;
+std::vector<IndexState> RecordTimeline::indexesOf(const std::string& day) const {
+    std::vector<IndexState> indexes;
     for (const auto& [disk, folder] : folders_) {
         if (disk->state() == Disk::Failed) continue;
         const RecordDay place{disk->root(), folder, day};
         for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
-            const auto index = DayIndex::of(disk, place, kind);
-            const auto entries = index->read();
-            if (entries == nullptr) continue;
-            indexes.emplace_back();
-            for (const IndexEntry& entry : *entries) {
-                if (!entry.items.empty()) indexes.back().push_back({disk, place, index, {entries, &entry}});
-            }
+            quenor::FileState state;
+            if (disk->presenceOf(place.index(kind), state) != Disk::Presence::Yes) continue;
+            indexes.push_back({place.index(kind), state.length, state.modified});
         }
     }
-    // What stands in one index keeps its order: it is the order of recording, whatever the clock said.
-    std::vector<TimelineFile> files;
-    while (true) {
-        std::deque<TimelineFile>* first = nullptr;
-        for (auto& index : indexes) {
-            if (index.empty() || (first != nullptr && orderOf(first->front()) <= orderOf(index.front()))) continue;
-            first = &index;
-        }
-        if (first == nullptr) return files;
-        files.push_back(std::move(first->front()));
-        first->pop_front();
+    return indexes;
+}
+
+std::vector<TimelineFile> RecordTimeline::allFilesOf(const std::string& day) const {
+    std::vector<Row> rows;
+    for (const auto& [disk, folder] : folders_) {
+        if (disk->state() == Disk::Failed) continue;
+        const RecordDay place{disk->root(), folder, day};
+        Row main = readRow(disk, place, IndexKind::Main), repaired = readRow(disk, place, IndexKind::Repaired);
+        replace(main, repaired);
+        rows.push_back(std::move(main));
+        rows.push_back(std::move(repaired));
+        rows.push_back(readRow(disk, place, IndexKind::Backup));
     }
+    return merge(rows);
+}
+
+/// Where the clock went back, what was recorded next belongs to the time whatever the clock said then, until the end.
+std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const {
+    std::vector<TimelineFile> files = allFilesOf(day);
+    bool goesOn = *parseDayName(day) > time_.begin;
+    std::erase_if(files, [&](TimelineFile& file) {
+        const std::int64_t begin = file.entry->head.beginTime, end = file.entry->endTime();
+        const bool isWanted = time_.touches(begin, goesOn ? INT64_MAX : end);
+        file.goesOn = goesOn;
+        goesOn = isWanted && !time_.isCutAt(end);
+        return !isWanted;
+    });
+    return files;
 }
 
 }  // namespace vexcore

@@ -87,8 +87,8 @@ TEST_F(SnapshotStorageTest, KeepsPicturesThatAreFoundAndReadAgain) {
 
     EXPECT_THAT(times(), testing::ElementsAre(0, 1500, 4000));
     EXPECT_THAT(times({Gate, Noon * 1000, Noon * 1000 + 4000}), testing::ElementsAre(0, 1500));
-    EXPECT_THAT(times({.source = {}, .begin = 0, .end = 0, .policyTypes = 2}), testing::ElementsAre(1500, 4000));
-    EXPECT_THAT(times({.source = {"other", "", 0}}), testing::IsEmpty());
+    EXPECT_THAT(times({.cameras = {}, .begin = 0, .end = 0, .policyTypes = 2}), testing::ElementsAre(1500, 4000));
+    EXPECT_THAT(times({.cameras = RecordSource{"other", "10.0.0.5", 3}}), testing::IsEmpty());
     std::string read;
     EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4000, read), 0);
     EXPECT_EQ(read, picture(30, 3));

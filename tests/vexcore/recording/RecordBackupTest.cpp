@@ -61,11 +61,11 @@ protected:
 
 TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     EXPECT_TRUE(hasRecords(1));
-    ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, Noon + 3, Noon + 4, true), 0);
+    ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, {Noon + 3, Noon + 4}, true), 0);
     RecordBackup backup(recorder_->directories, Gate);
     int pieces = 0;
     EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), RecordNotReady);
-    EXPECT_TRUE(play(recorder_->disks, Gate, Noon, 0).size() >= recorder_->recorded.size());
+    EXPECT_TRUE(play(recorder_->disks, Gate, {Noon}).size() >= recorder_->recorded.size());
 
     int result = 0, files = 0;
     while (result == 0) result = backup.copyNext([&] { return ++pieces > 0; }), ++files;
@@ -73,7 +73,7 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     EXPECT_GT(files, 3);
     EXPECT_EQ(pieces, 35) << "each second once";
     EXPECT_FALSE(hasRecords(1));
-    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, Noon, 0) == recorder_->recorded);
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
 
     std::vector<bool> locked;
     const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
@@ -93,7 +93,7 @@ TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
     EXPECT_EQ(services.stopBackup(Gate), -1);
     EXPECT_EQ(services.startBackup(Gate), 0);
     services.stop();
-    EXPECT_TRUE(play(recorder_->disks, Gate, Noon, 0).size() >= recorder_->recorded.size());
+    EXPECT_TRUE(play(recorder_->disks, Gate, {Noon}).size() >= recorder_->recorded.size());
 }
 
 TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {

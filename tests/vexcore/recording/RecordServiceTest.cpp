@@ -120,7 +120,7 @@ TEST(RecordService, GoesOnInOneFileAfterAShortStop) {
     EXPECT_EQ(countRecords(disks.disks, sourceOf(camera.source), counts), 0);
     EXPECT_EQ(counts.files, 1);
     // Its own time never goes back.
-    const std::string packets = play(disks.disks, sourceOf(camera.source), 1, 0);
+    const std::string packets = play(disks.disks, sourceOf(camera.source), {1});
     Bytes left = bytesOf(packets.data(), packets.size());
     TransportReader reader;
     TransportFrame frame;
@@ -269,7 +269,7 @@ TEST(RecordService, FilesACameraWithAWrongClockByItsOwn) {
         for (int i = 0; i < 100; ++i) ASSERT_EQ(service.push(pictures.next()), 0);
     }
     disks.threads.reset();
-    EXPECT_EQ(picturesIn(play(disks.disks, sourceOf(source), begin, begin + 10)), range(0, 100));
+    EXPECT_EQ(picturesIn(play(disks.disks, sourceOf(source), {begin, begin + 10})), range(0, 100));
 }
 
 // Eight cameras record onto a disk that hangs for two seconds, eight onto one that disappears.

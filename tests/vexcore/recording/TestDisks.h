@@ -57,9 +57,7 @@ public:
     }
 
     /// What the camera recorded in all.
-    std::vector<int> recorded(const RecordInfo& source) const {
-        return picturesIn(play(disks, sourceOf(source), 1, 0));
-    }
+    std::vector<int> recorded(const RecordInfo& source) const { return picturesIn(play(disks, sourceOf(source), {1})); }
 
     void postAlarm(const AlarmInfoEx& alarm) override { add(alarms_, alarm.getMinorType()); }
     void postState(const RecordInfo&, int state) override { add(states_, state, false); }

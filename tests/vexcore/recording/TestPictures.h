@@ -37,7 +37,7 @@ public:
     }
     int count() const { return number_; }
     /// The camera sends nothing for so many seconds.
-    void wait(int seconds) { frame_.setTimeStamp(frame_.getTimeStamp() + seconds * 1'000'000); }
+    void wait(std::int64_t seconds) { frame_.setTimeStamp(frame_.getTimeStamp() + seconds * 1'000'000); }
 
 private:
     const int pictureSize_, keyInterval_;

@@ -10,6 +10,8 @@ using namespace vexcore;
 
 namespace {
 
+const RecordSource Gate{"dev_1", "10.0.0.5", 3}, Other{"dev_1", "10.0.0.5", 4};
+
 class RecordSearchTest : public RecordTree {
 protected:
     void TearDown() override {}  // there are indexes only
@@ -66,10 +68,10 @@ TEST_F(RecordSearchTest, JoinsWhatBelongsTogether) {
     EXPECT_EQ(search({.onlyAlarms = true}), "1000-1060a 1072-1100a ");
     EXPECT_EQ(search({.onlyAlarms = true, .alarms = {{1, 3}}}), "");
     EXPECT_EQ(search({.onlyLocked = true}), "1130-1140l ");
-    EXPECT_EQ(search({.begin = Noon + 600, .end = Noon + 650}), "605-650 ");
-    EXPECT_EQ(search({.begin = Noon + 20, .end = Noon + 30}), "20-30 ");
-    EXPECT_EQ(search({.source = {"dev_1", "10.0.0.5", 3}}), all);
-    EXPECT_EQ(search({.source = {"dev_1", "", 4}}), "");
+    EXPECT_EQ(search({.time = {Noon + 600, Noon + 650}}), "605-650 ");
+    EXPECT_EQ(search({.time = {Noon + 20, Noon + 30}}), "20-30 ");
+    EXPECT_EQ(search({.cameras = Gate}), all);
+    EXPECT_EQ(search({.cameras = Other}), "");
     EXPECT_EQ(search({.precision = 100'000}), "-43200-43199 ");
     std::vector<RecordFindings> found;
     EXPECT_EQ(searchRecords({}, {}, found), RecordNoRoot);
@@ -83,15 +85,15 @@ TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
     record({{0, 300}});
     record({{86'400, 86'500}});
     std::int64_t first = 0, last = 0;
-    EXPECT_EQ(searchLimits({disk_}, {"dev_1", "", 3}, first, last), 0);
+    EXPECT_EQ(searchLimits({disk_}, Gate, first, last), 0);
     EXPECT_EQ(first, Noon);
     EXPECT_EQ(last, Noon + 86'500);
-    EXPECT_EQ(searchLimits({disk_}, {"dev_1", "", 4}, first, last), RecordQueryFailed);
+    EXPECT_EQ(searchLimits({disk_}, Other, first, last), RecordQueryFailed);
     record({{400, 500}});
     RecordCounts counts;
-    EXPECT_EQ(countRecords({disk_}, {"dev_1", "", 4}, counts), 0);
+    EXPECT_EQ(countRecords({disk_}, Other, counts), 0);
     EXPECT_EQ(counts.files, 0);
-    EXPECT_EQ(countRecords({disk_}, {"dev_1", "", 3}, counts), 0);
+    EXPECT_EQ(countRecords({disk_}, Gate, counts), 0);
     EXPECT_EQ(counts.files, 3);
     EXPECT_EQ(counts.days, (std::set<std::string>{"2024-01-01", "2024-01-02"}));
     std::vector<RecordSource> cameras;

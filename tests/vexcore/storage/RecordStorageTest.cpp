@@ -63,8 +63,8 @@ TEST_F(RecordStorageTest, PlaysBackWhatWasRecordedOnTwoDisks) {
         std::vector<std::string> folders;
         EXPECT_TRUE(listSources(*disk, Gate, folders) && folders.size() == 1);
     }
-    EXPECT_TRUE(play(recorder->disks, Gate, Noon, 0) == recorder->recorded);
-    const std::string minute = play(recorder->disks, Gate, Noon + 10, Noon + 69);
+    EXPECT_TRUE(play(recorder->disks, Gate, {Noon}) == recorder->recorded);
+    const std::string minute = play(recorder->disks, Gate, {Noon + 10, Noon + 69});
     EXPECT_EQ(recorder->recorded.find(minute) / (recorder->recorded.size() / 100), 10);
     EXPECT_EQ(minute.size() * 100 / recorder->recorded.size(), 60);
 
@@ -80,7 +80,7 @@ TEST_F(RecordStorageTest, FindsItsWayInARecording) {
     ASSERT_EQ(recorder->record(50), 0);
     const std::size_t second = recorder->recorded.size() / 50;
     RecordPlayback playback;
-    ASSERT_EQ(playback.open(recorder->disks, Gate, Noon + 5, 0), 0);
+    ASSERT_EQ(playback.open(recorder->disks, Gate, {Noon + 5}), 0);
     std::string piece(second, '\0');
     const auto next = [&] {
         const int count = playback.read(piece.data(), static_cast<int>(second));
@@ -104,15 +104,15 @@ TEST_F(RecordStorageTest, FindsItsWayInARecording) {
     EXPECT_EQ(next(), -9);
     ASSERT_EQ(recorder->record(10), 0);
     EXPECT_EQ(next(), 49);
-    EXPECT_EQ(playback.open({}, Gate, Noon, 0), RecordNoRoot);
-    EXPECT_EQ(playback.open(recorder->disks, {"other", "", 1}, Noon, 0), RecordNoDeviceList);
-    EXPECT_EQ(playback.open(recorder->disks, Gate, Noon + 5000, 0), RecordNoData);
+    EXPECT_EQ(playback.open({}, Gate, {Noon}), RecordNoRoot);
+    EXPECT_EQ(playback.open(recorder->disks, RecordSource{"other", "", 1}, {Noon}), RecordNoDeviceList);
+    EXPECT_EQ(playback.open(recorder->disks, Gate, {Noon + 5000}), RecordNoData);
 }
 
 TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     const auto recorder = start(4);
     ASSERT_EQ(recorder->record(20), 0);
-    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, Noon + 1, Noon + 2, true), 0);
+    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, {Noon + 1, Noon + 2}, true), 0);
     ASSERT_EQ(recorder->record(300), 0);
     auto segments = segmentsOf(recorder->disks);
     ASSERT_GE(segments.size(), 2);
@@ -132,7 +132,7 @@ TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     recorder->storage.close();
     for (const auto& segment : segmentsOf(recorder->disks)) EXPECT_TRUE(segment.isLocked || segment.begin < Noon + 20);
     // An application may delete what is locked.
-    ASSERT_EQ(deleteRecords(recorder->disks, Gate, Noon, Noon + 400), 0);
+    ASSERT_EQ(deleteRecords(recorder->disks, Gate, {Noon, Noon + 400}), 0);
     recorder->storage.setLocked(false);
     ASSERT_EQ(recorder->storage.open(Gate, false), 0);
     EXPECT_EQ(recorder->record(5), 0);
@@ -149,7 +149,7 @@ TEST_F(RecordStorageTest, GoesOnOnAnotherDisk) {
         for (const auto& directory : recorder->directories.directories()) directory->turn(nullptr);
     }
     recorder->storage.close();
-    const std::string played = play(recorder->disks, Gate, Noon, 0);
+    const std::string played = play(recorder->disks, Gate, {Noon});
     EXPECT_EQ(played.size(), recorder->recorded.size());
     EXPECT_TRUE(played == recorder->recorded);
 }
@@ -167,7 +167,7 @@ TEST(RecordStorage, GoesOnWhenOthersFillTheDisk) {
         const auto segments = segmentsOf(recorder.disks);
         EXPECT_EQ(segments.size(), 1);
         EXPECT_GT(segments[0].end - segments[0].begin, 150);
-        EXPECT_TRUE(recorder.recorded.ends_with(play(recorder.disks, Gate, Noon, 0)));
+        EXPECT_TRUE(recorder.recorded.ends_with(play(recorder.disks, Gate, {Noon})));
     }
     EXPECT_EQ(runRecords("check", "/mnt"), "\n");
 }
@@ -183,7 +183,7 @@ TEST_F(RecordStorageTest, DeletesNothingForFilesThatItCantUse) {
     std::filesystem::resize_file(next.index(), 64 << 20);  // no index is so long
     recorder->camera.setTime(Noon + 86'400);
     for (int i = 0; i < 30; ++i) EXPECT_EQ(recorder->record(1), RecordIndexOpenFailed);
-    EXPECT_EQ(play(recorder->disks, Gate, Noon, 0), recorder->recorded);
+    EXPECT_EQ(play(recorder->disks, Gate, {Noon}), recorder->recorded);
     std::filesystem::remove(next.index());
     EXPECT_EQ(recorder->record(20), 0);
 }
@@ -194,7 +194,7 @@ TEST_F(RecordStorageTest, GoesOnWhenAnApplicationHasMadeRoom) {
     const auto recorder = start(4, keeps, {"a"});
     while (recorder->record(1) == 0) continue;
     ASSERT_EQ(recorder->record(1), RecordNoRoom);
-    ASSERT_EQ(deleteRecords(recorder->disks, Gate, Noon, Noon + 15), 0);
+    ASSERT_EQ(deleteRecords(recorder->disks, Gate, {Noon, Noon + 15}), 0);
     recorder->directories.directories()[0]->turn(nullptr);
     EXPECT_EQ(recorder->record(5), 0);
 }
@@ -214,7 +214,7 @@ TEST_F(RecordStorageTest, LocksNothingThatIsBeingDeleted) {
         deleting = std::thread([&] { directory->recycle(*oldest); });
         slow.awaitCall();
         locking = std::thread([&] {
-            setRecordsLocked(recorder->disks, Gate, Noon, Noon + 5, true);
+            setRecordsLocked(recorder->disks, Gate, {Noon, Noon + 5}, true);
             wasLocked = isLocked();
         });
     }
@@ -228,7 +228,7 @@ TEST_F(RecordStorageTest, SurvivesThatWhatItPlaysIsDeleted) {
     ASSERT_EQ(recorder->record(50), 0);
     recorder->storage.close();
     RecordPlayback playback;
-    ASSERT_EQ(playback.open(recorder->disks, Gate, Noon + 45, 0), 0);
+    ASSERT_EQ(playback.open(recorder->disks, Gate, {Noon + 45}), 0);
     const RecordDay day{folder_ / "a", "gate_1_10.0.0.5_3", "2024-01-01"};
     std::filesystem::remove(day.index());
     std::string piece(2 * TestRecorder::FileSize, '\0');
@@ -248,7 +248,7 @@ TEST_F(RecordStorageTest, IsPlayedWhileItIsRecordedOverMidnight) {
     recorder->camera.setTime(Noon + 43'170);
     ASSERT_EQ(recorder->record(5), 0);
     RecordPlayback playback;
-    ASSERT_EQ(playback.open(recorder->disks, Gate, Noon, 0), 0);
+    ASSERT_EQ(playback.open(recorder->disks, Gate, {Noon}), 0);
     std::string piece(TestRecorder::FileSize, '\0'), played;
     const auto playOn = [&] {
         int count = 0;
@@ -277,7 +277,7 @@ TEST_F(RecordStorageTest, KeepsTheOrderOfShortRecordingsOnTwoDisks) {
         }
         recorder->storage.close();
         recorded += recorder->recorded;
-        EXPECT_EQ(play(recorder->disks, Gate, Noon, 0), recorded);
+        EXPECT_EQ(play(recorder->disks, Gate, {Noon}), recorded);
     }
 }
 
@@ -286,9 +286,9 @@ TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
     recorder->camera.setTime(Noon + 43'190);
     ASSERT_EQ(recorder->record(20), 0);
     std::set<std::string> days;
-    EXPECT_EQ(searchDays(recorder->disks, Gate, Noon, 0, days), 0);
+    EXPECT_EQ(searchDays(recorder->disks, Gate, {Noon}, days), 0);
     EXPECT_THAT(days, testing::ElementsAre("2024-01-01", "2024-01-02"));
-    EXPECT_TRUE(play(recorder->disks, Gate, Noon + 43'190, 0).size() >= recorder->recorded.size() * 19 / 20);
+    EXPECT_TRUE(play(recorder->disks, Gate, {Noon + 43'190}).size() >= recorder->recorded.size() * 19 / 20);
 
     recorder->storage.close();
     RecordBlock block;
@@ -374,7 +374,7 @@ TEST_F(RecordStorageTest, DeletesAWholeDay) {
     const auto recorder = start(8, {Gate}, {"a"});
     ASSERT_EQ(recorder->record(50), 0);
     recorder->storage.close();
-    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, Noon, Noon, true), 0);
+    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, {Noon, Noon}, true), 0);
     auto& directory = dynamic_cast<IndexedDirectory&>(*recorder->directories.directories()[0]);
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;

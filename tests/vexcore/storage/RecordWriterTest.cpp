@@ -200,14 +200,16 @@ TEST_F(RecordWriterTest, LocksWhileItRecords) {
     ASSERT_EQ(writer.open(), 0);
     ASSERT_EQ(record(writer, 5), 0);
     const auto index = DayIndex::of(disk_, place(Noon).day);
-    ASSERT_TRUE(index->setLocked(Noon + 1, Noon + 2, true));
+    int count = 0;
+    ASSERT_TRUE(index->setLocked({Noon + 1, Noon + 3}, true, count));
     ASSERT_EQ(record(writer, 5), 0);
     writer.close();
     std::ofstream(place(Noon).day.lockMark());
     EXPECT_TRUE(lastEntry().isLocked());
     EXPECT_TRUE(runRecords("list", disk_->root()).ends_with(" 10 2\n"));
     EXPECT_EQ(runRecords("check", disk_->root()), "\n");
-    ASSERT_TRUE(index->setLocked(Noon + 1, Noon + 2, false));
+    ASSERT_TRUE(index->setLocked({Noon + 1, Noon + 3}, false, count));
+    EXPECT_EQ(count, 4);
     EXPECT_FALSE(lastEntry().isLocked());
 }
 

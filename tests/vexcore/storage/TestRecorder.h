@@ -88,10 +88,10 @@ private:
     }
 };
 
-/// All that a camera recorded between two times.
-inline std::string play(const Disks& disks, const RecordSource& source, std::int64_t begin, std::int64_t end) {
+/// All that a camera recorded in some time.
+inline std::string play(const Disks& disks, const CameraChoice& camera, const TimeSpan& time) {
     RecordPlayback playback;
-    EXPECT_EQ(playback.open(disks, source, begin, end), 0);
+    EXPECT_EQ(playback.open(disks, camera, time), 0);
     std::string played;
     std::vector<char> piece(10'000);
     int count;

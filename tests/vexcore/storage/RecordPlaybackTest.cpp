@@ -1,0 +1,78 @@
+#include "vexcore/storage/RecordPlayback.h"
+
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
+#include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/storage/RecordSearch.h"
+
+using namespace vexcore;
+
+namespace {
+
+const RecordSource Gate{"gate_1", "10.0.0.5", 3};
+constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
+
+int playToEnd(RecordPlayback& playback) {
+    std::vector<char> piece(100'000);
+    int count;
+    while ((count = playback.read(piece.data(), static_cast<int>(piece.size()))) > 0) continue;
+    return count;
+}
+
+}  // namespace
+
+TEST(RecordPlayback, WaitsForWhatAnotherProgramRecords) {
+    const TempFolder folder;
+    int progress[2];
+    ASSERT_EQ(pipe(progress), 0);
+    const std::int64_t begin = quenor::Clock::localWall() / quenor::Second;
+    const pid_t other = fork();
+    if (other == 0) {
+        TestRecorder recorder({folder / ""}, 20, {Gate});
+        recorder.camera.setTime(begin);
+        const char result = recorder.record(30) == 0 ? 'y' : 'n';
+        if (write(progress[1], &result, 1) == 1) pause();
+        _exit(1);
+    }
+    char result = 0;
+    ASSERT_EQ(read(progress[0], &result, 1), 1);
+    ASSERT_EQ(result, 'y');
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    ASSERT_EQ(disk->check(), Disk::Usable);
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open({disk}, Gate, {begin}), 0);
+    EXPECT_EQ(playToEnd(playback), -9);
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+    quenor::ClockShift clock;
+    clock.advance(31'000'000);
+    EXPECT_EQ(playToEnd(playback), 0);
+}
+
+TEST(RecordPlayback, FindsNoFileAgainThatIsGone) {
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 20, {Gate});
+    recorder.camera.setTime(Noon);
+    ASSERT_EQ(recorder.record(50), 0);
+    recorder.storage.close();
+    const auto segments = [&] {
+        std::vector<RecordFindings> found;
+        EXPECT_EQ(searchRecords(recorder.disks, {}, found), 0);
+        return found.at(0).segments;
+    };
+    ASSERT_EQ(segments().size(), 1);
+    const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
+    const auto entries = DayIndex::of(recorder.disks[0], day)->read();
+    ASSERT_GE(entries->size(), 3);
+    std::filesystem::remove(day.file(entries->at(1).head.fileName));
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open(recorder.disks, Gate, {Noon}), 0);
+    EXPECT_EQ(playToEnd(playback), 0);
+    ASSERT_EQ(segments().size(), 2);
+    EXPECT_EQ(segments()[0].end, entries->at(1).head.beginTime);
+    EXPECT_EQ(segments()[1].begin, entries->at(2).head.beginTime);
+}

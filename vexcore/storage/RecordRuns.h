@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "vexcore/storage/RecordTimeline.h"
+
+namespace vexcore {
+
+/// A stretch of one recorded file in which nothing changes.
+struct RecordRun {
+    std::uint32_t begin = 0, end = 0;
+    std::int64_t size = 0;
+    AlarmMarks alarms;
+    std::uint8_t encoderType = 255;
+    bool isLocked = false;
+};
+using RecordRuns = std::vector<RecordRun>;
+
+/// What was recorded on a day, in the order of its begin. Once read it stays in memory, and no index is read again
+/// before it has changed. The timeline has to be that of one camera at one address.
+std::shared_ptr<const RecordRuns> findRuns(const RecordTimeline& timeline, const std::string& day);
+
+}  // namespace vexcore
