@@ -37,8 +37,7 @@ template <class Event>
 int getEvent(DeviceCall device, int subCommand, int camera, Event& event) {
     std::vector<Event> events;
     const int result = getEvents(std::move(device), subCommand, camera, events);
-    if (result == 0 && !events.empty()) event = events.front();
-    return result;
+    return result == 0 ? takeOnly(std::move(events), event) : result;
 }
 
 AlarmOutState makeState(int id, int type, int value) {

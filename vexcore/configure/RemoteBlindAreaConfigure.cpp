@@ -37,8 +37,7 @@ int RemoteBlindAreaConfigure::deleteAllBlindAreaParamV2(int camera) {
 int RemoteBlindAreaConfigure::getBlindAreaParamV2(int camera, int areaId, BlindAreaParamV2& area) {
     Areas found;
     const int result = device().select(160, {.cameraId = camera}, withId(areaId), found, getArea);
-    if (result == 0 && !found.empty()) area = found.front();
-    return result;
+    return result == 0 ? takeOnly(std::move(found), area) : result;
 }
 int RemoteBlindAreaConfigure::getAllBlindAreaParamV2(int camera, std::vector<BlindAreaParamV2>& areas) {
     return device().select(160, {.cameraId = camera}, Areas(), areas, getAllAreas);

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "vexcore/DeviceBaseInfo.h"
 #include "vexcore/LiveVideoLayout.h"
 #include "vexcore/MonitorParam.h"
@@ -25,9 +23,8 @@ int RemoteHardwareConfigure::getShareLiveVideoLayoutList(std::vector<LiveVideoLa
 int RemoteHardwareConfigure::getMonitorParam(int monitor, MonitorParam& param) {
     std::vector<MonitorParam> all;
     if (const int result = getMonitorParamList(all)) return result;
-    const auto found = std::ranges::find(all, monitor, &MonitorParam::getMonitorId);
-    if (found != all.end()) param = *found;
-    return 0;
+    std::erase_if(all, [monitor](const MonitorParam& each) { return each.getMonitorId() != monitor; });
+    return takeOnly(std::move(all), param);
 }
 
 int RemoteHardwareConfigure::setPrivateLiveVideoLayoutList(const std::string& user,

@@ -77,8 +77,7 @@ int RemoteHardwareConfigure::getTrafficSnapshotPolicy(TrafficSnapshotPolicy& out
 int RemoteHardwareConfigure::getVideoEncodeQuality(int camera, int imageFormat, VideoEncodeQuality& quality) {
     std::vector<VideoEncodeQuality> read;
     const int result = getQualities(device(), camera, imageFormat, read);
-    if (result == 0 && !read.empty()) quality = read.front();
-    return result;
+    return result == 0 ? takeOnly(std::move(read), quality) : result;
 }
 int RemoteHardwareConfigure::setAllVideoEncodeQuality(int camera, const std::vector<VideoEncodeQuality>& qualities) {
     return setQualities(device(), camera, -1, qualities);

@@ -52,15 +52,16 @@ int load(RemoteUserDefineParamConfigure& store, int camera, std::vector<Record>&
     return result;
 }
 
-/// Fields that the device doesn't tell stay as they were.
+/// Fields that the device doesn't tell stay as they were. It may have none at all for the camera.
 template <class Record>
-int loadOne(RemoteUserDefineParamConfigure& store, int camera, Record& record) {
+int loadOne(RemoteUserDefineParamConfigure& store, int camera, Record& record, const Record& unset) {
     Params found;
     const int result = store.selectParam({filter<Record>(camera)}, found);
     if (result != 0) return result;
     for (const UserDefineParam& param : found) {
-        if (readParam(param, Record::form, &record)) break;
+        if (readParam(param, Record::form, &record)) return 0;
     }
+    record = unset;
     return 0;
 }
 
@@ -145,7 +146,11 @@ int RemotePTZConfigure::deletePTZTour(int camera, int tourId) { return deletePar
 int RemotePTZConfigure::setPTZKeeper(const PTZKeeper& keeper) {
     return replace(*this, {filter<PTZKeeper>(keeper.getCameraId())}, {toUserDefineParam(keeper)});
 }
-int RemotePTZConfigure::getPTZKeeper(int camera, PTZKeeper& keeper) { return loadOne(*this, camera, keeper); }
+int RemotePTZConfigure::getPTZKeeper(int camera, PTZKeeper& keeper) {
+    PTZKeeper unset;
+    unset.setCameraId(camera);
+    return loadOne(*this, camera, keeper, unset);
+}
 int RemotePTZConfigure::deletePTZKeeper(int camera) { return deleteParam({filter<PTZKeeper>(camera)}); }
 
 int RemotePTZConfigure::setPTZKeeperState(int camera, int state) {
@@ -157,7 +162,7 @@ int RemotePTZConfigure::setPTZKeeperState(int camera, int state) {
 int RemotePTZConfigure::getPTZKeeperState(int camera, int& state) {
     PTZKeeperSwitch value;
     value.setKeeperSwitchValue(state);
-    const int result = loadOne(*this, camera, value);
+    const int result = loadOne(*this, camera, value, value);
     if (result == 0) state = value.getKeeperSwitchValue();
     return result;
 }

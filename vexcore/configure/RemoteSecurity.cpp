@@ -52,8 +52,7 @@ template <class Record>
 int askOne(DeviceCall device, Subject subject, int operation, Record& out) {
     std::vector<Record> found;
     const int result = ask(std::move(device), subject, operation, std::vector<Record>(), found);
-    if (result == 0 && !found.empty()) out = found.front();
-    return result;
+    return result == 0 ? takeOnly(std::move(found), out) : result;
 }
 
 }  // namespace

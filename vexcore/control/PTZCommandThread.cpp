@@ -207,7 +207,7 @@ void PTZCommandThread::take(const std::string& command) {
         std::string text;
         const bool isRead =
             in.read(code) && in.read(camera) && in.readCounted(text) && (code != 0 || operation.parseText(text));
-        result = isRead ? code : -8;
+        result = !isRead ? -8 : code == 0 ? 0 : resultOfRefusal(commands_.operation, code);
     } else {
         ResponseCommand response;
         if (response.read(command) != 0 || response.command != commands_.operation) return;

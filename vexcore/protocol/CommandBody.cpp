@@ -35,21 +35,20 @@ std::string writeXmlBody(ConstRecordRef record, const CommandRow& row) {
 /// The element that holds a record's fields or a list's items.
 quenor::XmlElement findRecord(quenor::XmlElement root, const CommandRow& row, const char* name) {
     if (row.isDocument) {
-        if (root.name() != documentName) return quenor::XmlElement();
-        return row.isRootless ? root : root.child(name);
+        return row.isRootless ? root : root.child(name);  // some devices name the root in their own way
     }
     while (root && root.name() != name) root = root.next();
     return root;
 }
 
-bool readXmlBody(std::string_view text, const CommandRow& row, RecordRef record) {
-    text = text.substr(0, text.find('\0'));
+int readXmlBody(std::string_view text, const CommandRow& row, RecordRef record) {
+    const int damaged = row.isDocument && !row.isRootless ? -405 : -404;
     quenor::XmlDocument document;
-    if (!document.parse(text)) return false;
+    if (!document.parse(text)) return damaged;
     const quenor::XmlElement element = findRecord(document.root(), row, record.name());
-    if (!element) return false;
-    return record.list ? quenor::readXmlList(element, *record.list, *record.form, record.value)
-                       : quenor::readXml(element, *record.form, record.value);
+    const bool read = element && (record.list ? quenor::readXmlList(element, *record.list, *record.form, record.value)
+                                              : quenor::readXml(element, *record.form, record.value));
+    return read ? 0 : row.isRootless ? -7 : damaged;
 }
 
 }  // namespace
@@ -76,7 +75,7 @@ std::string writeQuestion(const CommandRow& row) {
 }
 
 int readBody(std::string_view body, const CommandRow& row, RecordRef record) {
-    if (!row.isBinary) return readXmlBody(body, row, record) ? 0 : row.isDocument ? -405 : -404;
+    if (!row.isBinary) return readXmlBody(body, row, record);
     quenor::ByteReader in(body);
     const bool read = record.list ? quenor::readBinaryList(in, *record.list, *record.form, record.value)
                                   : quenor::readBinary(in, *record.form, record.value);

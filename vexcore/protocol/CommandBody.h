@@ -14,7 +14,7 @@ bool writeBody(ConstRecordRef record, const CommandRow& row, std::string& body);
 /// What stands behind the head of a question for a part of a device.
 std::string writeQuestion(const CommandRow& row);
 
-/// Reads into a fresh record. 0, -404, or -405 for a document without it.
+/// Reads into a fresh record. 0, -404, or for a document without it -405, and -7 when its fields are what it lacks.
 int readBody(std::string_view body, const CommandRow& row, RecordRef record);
 
 }  // namespace vexcore

@@ -15,8 +15,10 @@ struct CommandRow {
     bool isDocument = false;  ///< "DeviceConfigure" stands around the record
     bool isRootless = false;  ///< in it, the record's fields have no element of their own
     bool hasZeroAtEnd = true;
-    std::uint8_t setVersion = 1;  ///< of the command that sets it
-    std::uint16_t refusedAs = 0;  ///< another number by which devices refuse it
+    bool mayBeUnset = false;       ///< a device has none for a camera before somebody sets one
+    bool isEmptyWhenDone = false;  ///< a good result in place of the answer is an empty list
+    std::uint8_t setVersion = 1;   ///< of the command that sets it
+    std::uint16_t refusedAs = 0;   ///< another number by which devices refuse it
 };
 
 /// The parts of a device that command 401 reads and sets. A number that isn't listed gives an XML row without a name.

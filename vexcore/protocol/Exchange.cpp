@@ -23,13 +23,13 @@ int readResult(std::string_view answer, int command, const CommandRow& row) {
     return response.resultOf(command);
 }
 
-/// The same where more was asked for: a good result is no answer then.
+/// The same where more was asked for: mostly, a good result is no answer then.
 int readRefusal(std::string_view answer, int command, const CommandRow& row) {
     const int result = readResult(answer, command, row);
-    return result == 0 ? -501 : result;
+    return result == 0 && !row.isEmptyWhenDone ? -501 : result;
 }
 
-/// The body of an answer that is a command of its own.
+/// The body of an answer that is a command of its own; none when a good result may stand in its place.
 int readAnswer(std::string_view answer, int answerCommand, int command, const CommandRow& row, std::string_view& body) {
     CommandHead head;
     if (!head.read(answer)) return -402;
@@ -39,9 +39,9 @@ int readAnswer(std::string_view answer, int answerCommand, int command, const Co
 }
 
 /// False when the record has no such form.
-bool writeRequest(ConstRecordRef request, const CommandRow& row, std::string_view behind, std::string& body) {
+bool writeRequest(ConstRecordRef request, const CommandRow& row, Exchange::TextBehind behind, std::string& body) {
     if (request && !writeBody(request, row, body)) return false;
-    if (!behind.empty()) body.append(behind) += '\0';
+    if (behind) body.append(*behind) += '\0';
     return true;
 }
 
@@ -85,6 +85,7 @@ int Exchange::getPart(const ConfigureHead& head, std::string_view question, std:
     std::string_view rest;
     if (const int result = tell(row, readAnswer(answer, configureCommandId, configureCommandId, row, rest)))
         return result;
+    if (rest.empty() && row.isEmptyWhenDone) return 0;
     ConfigureHead answered;
     answered.isXml = head.isXml;
     std::size_t taken = 0;
@@ -110,7 +111,8 @@ int Exchange::getInto(int subCommand, const ConfigureParam& param, ConstRecordRe
         return -2;
     }
     const int result = getPart(headOf(subCommand, param, operation), question, answer);
-    return result == 0 ? readBody(answer, row, out) : result;
+    const bool isOver = result != 0 || (answer.empty() && row.isEmptyWhenDone);
+    return isOver ? result : readBody(answer, row, out);
 }
 
 int Exchange::setText(int subCommand, const ConfigureParam& param, std::string_view text) {
@@ -141,7 +143,7 @@ int Exchange::askPartInto(int subCommand, const ConfigureParam& param, ConstReco
     return result == 0 ? readBody(rest, commandRow(answerCommand), out) : result;
 }
 
-int Exchange::sendFrom(int command, ConstRecordRef request, std::string_view behind) {
+int Exchange::sendFrom(int command, ConstRecordRef request, TextBehind behind) {
     std::string body;
     return writeRequest(request, commandRow(command), behind, body) ? sendBytes(command, body) : -2;
 }
@@ -153,8 +155,8 @@ int Exchange::sendBytes(int command, std::string_view body, std::uint8_t version
     return tell(row, readResult(answer, command, row));
 }
 
-int Exchange::askInto(int command, ConstRecordRef request, std::string_view behind, std::uint8_t version,
-                      int answerCommand, RecordRef out) {
+int Exchange::askInto(int command, ConstRecordRef request, TextBehind behind, std::uint8_t version, int answerCommand,
+                      RecordRef out) {
     std::string body, answer;
     if (!writeRequest(request, commandRow(command), behind, body)) return -2;
     if (const int result = askBytes(command, body, answerCommand, answer, version)) return result;
@@ -189,7 +191,9 @@ int Exchange::askForPiecesInto(int command, ConstRecordRef request, int answerCo
     };
     const std::string question = buildCommand(command, body, device_.deviceId);
     if (const int failure = channel_.exchange(question, take, timeoutMs_)) return tell(row, failure);
-    return tell(row, result) == 0 ? readBody(pieces.join(), row, out) : result;  // in the question's form
+    if (tell(row, result) != 0) return result;
+    const std::string joined = pieces.join();
+    return joined.empty() ? 0 : readBody(joined, row, out);  // in the question's form; nothing found has no pieces
 }
 
 }  // namespace vexcore

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -11,6 +12,15 @@
 #include "vexcore/protocol/ConfigureHead.h"
 
 namespace vexcore {
+
+/// Hands out what was asked for alone. -404 when the device has no such thing: the record of another would be written
+/// back to it.
+template <class Record>
+int takeOnly(std::vector<Record>&& found, Record& out) {
+    if (found.empty()) return -404;
+    out = std::move(found.front());
+    return 0;
+}
 
 /// The one way in which a device is asked and told something. Results are 0, an error code of ours, or the code by
 /// which the device refuses. What the caller passes for an answer is replaced only on success.
@@ -27,13 +37,13 @@ public:
         return fill(out, [&](RecordRef read) { return getInto(subCommand, param, {}, Operator::get, read); });
     }
 
-    /// The first of a list; an empty one leaves the record as it was.
+    /// One of a list. Where nobody may have set it yet, an empty list gives a new record with its number.
     template <class Record>
     int getOne(int subCommand, const ConfigureParam& param, Record& out) {
         std::vector<Record> read;
-        const int result = get(subCommand, param, read);
-        if (result == 0 && !read.empty()) out = std::move(read.front());
-        return result;
+        if (const int result = get(subCommand, param, read)) return result;
+        if (read.empty() && configureRow(subCommand).mayBeUnset) read.push_back(makeUnset<Record>(param));
+        return takeOnly(std::move(read), out);
     }
 
     /// Asks with a record that says what is wanted.
@@ -84,12 +94,14 @@ public:
         });
     }
 
-    // Commands with a number of their own, with a body or without. `behind` follows the body as a text with a zero
-    // byte.
+    // Commands with a number of their own, with a body or without. `behind`, where there is one, follows the body as a
+    // text with a zero byte.
+
+    using TextBehind = std::optional<std::string_view>;
 
     int send(int command) { return sendBytes(command, {}); }
     template <class Content>
-    int send(int command, const Content& request, std::string_view behind = {}) {
+    int send(int command, const Content& request, TextBehind behind = {}) {
         return sendFrom(command, refer(request), behind);
     }
 
@@ -99,7 +111,7 @@ public:
         return fill(out, [&](RecordRef read) { return askInto(command, {}, {}, 1, answerCommand, read); });
     }
     template <class Request, class Content>
-    int ask(int command, const Request& request, int answerCommand, Content& out, std::string_view behind = {},
+    int ask(int command, const Request& request, int answerCommand, Content& out, TextBehind behind = {},
             std::uint8_t version = 1) {
         return fill(out, [&](RecordRef read) {
             return askInto(command, refer(request), behind, version, answerCommand, read);
@@ -127,12 +139,21 @@ private:
         return result;
     }
 
+    template <class Record>
+    static Record makeUnset(const ConfigureParam& param) {
+        Record record;
+        if constexpr (requires { record.setAlarmInId(0); }) record.setAlarmInId(param.alarmInId);
+        if constexpr (requires { record.setCameraId(0); }) record.setCameraId(param.cameraId);
+        if constexpr (requires { record.setCameraID(0); }) record.setCameraID(param.cameraId);
+        return record;
+    }
+
     int getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation, RecordRef out);
     int setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, Operator operation);
     int askPartInto(int subCommand, const ConfigureParam& param, ConstRecordRef value, int answerCommand, RecordRef out,
                     Operator operation);
-    int sendFrom(int command, ConstRecordRef request, std::string_view behind);
-    int askInto(int command, ConstRecordRef request, std::string_view behind, std::uint8_t version, int answerCommand,
+    int sendFrom(int command, ConstRecordRef request, TextBehind behind);
+    int askInto(int command, ConstRecordRef request, TextBehind behind, std::uint8_t version, int answerCommand,
                 RecordRef out);
     int askForPiecesInto(int command, ConstRecordRef request, int answerCommand, RecordRef out);
 

@@ -1,5 +1,6 @@
 #include "vexcore/protocol/ResponseCommand.h"
 
+#include "base/log/DebugPrinter.h"
 #include "dictionary/engine/Bytes.h"
 #include "vexcore/protocol/CommandHead.h"
 
@@ -25,8 +26,13 @@ std::string ResponseCommand::write() const {
 
 int ResponseCommand::resultOf(int sentCommand) const {
     if (command != sentCommand) return -501;
-    if (state != -1) return 0;
-    return code == 0 ? -501 : code;
+    return state == -1 ? resultOfRefusal(command, code) : 0;
+}
+
+int resultOfRefusal(int command, std::int32_t reason) {
+    if (reason < 0) return reason;
+    quenor::DebugPrinter::print(1, "Command %d was refused with the unknown code %d\n", command, reason);
+    return -501;
 }
 
 }  // namespace vexcore

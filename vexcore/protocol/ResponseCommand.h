@@ -21,8 +21,12 @@ struct ResponseCommand {
     std::string write() const;
 
     /// What it means for whoever sent a command: 0, the device's code, or -501 when it answers another command or
-    /// refuses without a reason.
+    /// refuses without a reason of ours.
     int resultOf(int sentCommand) const;
 };
+
+/// The result for the reason by which a device refuses a command. Codes are negative; any other number would pass for a
+/// success or a length, so it becomes -501, and only a trace tells it.
+int resultOfRefusal(int command, std::int32_t reason);
 
 }  // namespace vexcore

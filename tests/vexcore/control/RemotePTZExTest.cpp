@@ -141,8 +141,8 @@ TEST_F(TurningCamera, NeedsTheNumbersOfItsCommands) {
 }
 
 TEST_F(TurningCamera, ClosesAlthoughTheDeviceIsSilent) {
-    ASSERT_EQ(camera_.open(), 0);
     device_.tell("9004 silent");
+    ASSERT_EQ(camera_.open(), 0);
     int result = 0, a = 0, b = 0, c = 0, d = 0;
     std::thread asking([&] { result = camera_.getPostion(a, b, c, d); });
     std::this_thread::sleep_for(std::chrono::milliseconds(50));

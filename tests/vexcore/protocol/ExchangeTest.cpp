@@ -1,0 +1,144 @@
+#include "vexcore/protocol/Exchange.h"
+
+#include <gtest/gtest.h>
+
+#include <climits>
+
+#include "base/log/DebugPrinter.h"
+#include "dictionary/engine/Bytes.h"
+#include "vexcore/AlarmIOEvent.h"
+#include "vexcore/CMSCameraRegisterInfoParam.h"
+#include "vexcore/LogInfo.h"
+#include "vexcore/LogRequestParam.h"
+#include "vexcore/PTZParam.h"
+#include "vexcore/PTZTimer.h"
+#include "vexcore/TripWireParam.h"
+#include "vexcore/UserDefineParam.h"
+#include "vexcore/messages/ROISetting.h"
+#include "vexcore/messages/StringParam.h"
+#include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/ResponseCommand.h"
+
+namespace vexcore {
+namespace {
+
+/// A device that answers whatever it is asked in the same way.
+class Device : public CommandChannel {
+public:
+    int exchange(const std::string& command, const AnswerTaker& take, int) override {
+        asked = command;
+        for (const std::string& answer : answers) {
+            if (take(answer).isLast) break;
+        }
+        return 0;
+    }
+
+    void refuse(int command, int code) { respond({.command = command, .state = -1, .code = code}); }
+    void respond(const ResponseCommand& response) {
+        answers = {buildCommand(ResponseCommand::commandId, response.write())};
+    }
+    void tell(int subCommand, const std::string& text) {
+        ConfigureHead head;
+        head.subCommandId = static_cast<std::uint16_t>(subCommand);
+        answers = {buildCommand(configureCommandId, head.write() + text + '\0')};
+    }
+
+    std::vector<std::string> answers;
+    std::string asked;
+    Exchange call{*this, 0, {}};
+};
+
+TEST(Exchange, NoRefusalPassesForASuccess) {
+    static std::string told;
+    auto& print = quenor::DebugPrintSettings::instance();
+    print.setLevel(1);
+    print.setSink([](const char* text) { told += text; });
+    Device device;
+    for (const auto& [code, result] : {std::pair{-505, -505}, {0, -501}, {1, -501}, {INT_MAX, -501}}) {
+        device.refuse(601, code);
+        EXPECT_EQ(device.call.send(601), result) << code;
+    }
+    print.setSink(nullptr);
+    print.setLevel(0);
+    EXPECT_NE(told.find("2147483647"), std::string::npos) << told;
+}
+
+TEST(Exchange, RefusalsMayNameTheAnswer) {
+    Device device;
+    device.refuse(742, -16);
+    std::vector<StringParam> days;
+    for (const int command : {561, 562}) EXPECT_EQ(device.call.ask(command, days, 742, days), -16) << command;
+}
+
+TEST(Exchange, NothingIsAnAnswerWhereAListWasAskedFor) {
+    Device device;
+    device.respond({.command = configureCommandId});
+    std::vector<UserDefineParam> params(1);
+    EXPECT_EQ(device.call.select(51, {}, params, params), 0);
+    EXPECT_TRUE(params.empty());
+
+    constexpr std::uint32_t begin = 1, end = 3, count = 0;
+    device.answers = {buildCommand(403, quenor::ByteWriter().write(begin).write(count).bytes()),
+                      buildCommand(403, quenor::ByteWriter().write(end).bytes())};
+    std::vector<LogInfo> entries(1);
+    EXPECT_EQ(device.call.askForPieces(402, LogRequestParam(), 403, entries), 0);
+    EXPECT_TRUE(entries.empty());
+}
+
+TEST(Exchange, NobodyGetsTheRecordOfAnother) {
+    Device device;
+    PTZParam turning;
+    turning.setCameraId(1);
+    device.tell(8, "<PTZParamList/>");
+    EXPECT_EQ(device.call.getOne(8, {.cameraId = 2}, turning), -404);
+    EXPECT_EQ(turning.getCameraId(), 1);
+
+    // What nobody has set yet is there all the same, and new.
+    PTZTimer timer;
+    timer.setCameraId(1);
+    timer.setEnableFlag(true);
+    device.tell(86, "<PTZTimer/>");
+    EXPECT_EQ(device.call.getOne(86, {.cameraId = 2}, timer), 0);
+    EXPECT_EQ(timer.getCameraId(), 2);
+    EXPECT_FALSE(timer.getEnableFlag());
+
+    CMSCameraRegisterInfoParam registration;
+    device.tell(73, "<CameraRegisterInfoParamList/>");
+    EXPECT_EQ(device.call.getOne(73, {.cameraId = 2}, registration), 0);
+    EXPECT_EQ(registration.getCameraID(), 2);
+
+    AlarmIOEvent event;
+    device.tell(3, std::string(3, '\0'));  // no items
+    EXPECT_EQ(device.call.getOne(3, {.alarmInId = 4}, event), 0);
+    EXPECT_EQ(event.getAlarmInId(), 4);
+}
+
+TEST(Exchange, DocumentsMayHaveAnyRoot) {
+    Device device;
+    TripWireParam wire;
+    device.tell(201, "<Answer><TripWireParam IsGetDetail=\"true\"><IntelligeBaseParam/></TripWireParam></Answer>");
+    EXPECT_EQ(device.call.get(201, {}, wire), 0);
+    device.tell(201, "<DeviceConfigure/>");
+    EXPECT_EQ(device.call.get(201, {}, wire), -405);
+
+    ROISetting regions;
+    const std::pair<const char*, int> answers[] = {
+        {"<Answer><ROIInfoParamList/></Answer>", 0},  // there are none
+        {"<DeviceConfigure><StreamlInfo/></DeviceConfigure>", -7},
+        {"<DeviceConfigure", -404},
+    };
+    for (const auto& [text, result] : answers) {
+        device.tell(126, text);
+        EXPECT_EQ(device.call.get(126, {}, regions), result) << text;
+    }
+}
+
+TEST(Exchange, AnEmptyTextBehindARecordTravelsToo) {
+    Device device;
+    device.respond({.command = 954});
+    EXPECT_EQ(device.call.send(954, std::vector<StringParam>(), std::string()), 0);
+    EXPECT_TRUE(device.asked.ends_with(std::string(">\n\0\0", 4))) << device.asked;
+}
+
+}  // namespace
+}  // namespace vexcore
