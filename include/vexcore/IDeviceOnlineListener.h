@@ -8,6 +8,10 @@ class DeviceBaseInfo;
 class DeviceStateInfo;
 
 /// An application derives from this to hear which devices come and go.
+///
+/// Anybody in the network can announce a device, also one that there isn't, or a known one while it is silent. So what
+/// is told here proves nothing: before a password goes to such an address, Settings::tlsCaFile or tlsFingerprints have
+/// to say who may answer there.
 class VEXCORE_API IDeviceOnlineListener {
 public:
     virtual ~IDeviceOnlineListener() = default;

@@ -121,7 +121,7 @@ void OnlineService::onSecond(quenor::GroupSockets& sockets) {
     std::vector<Endpoint> asked;
     {
         const std::lock_guard guard(mutex_);
-        devices_.age();
+        asked = devices_.age();
         if (devices_.hasReport()) changed_.notify_all();
         for (SearchAddress& known : searchAddresses_) {
             if (--known.secondsToQuestion > 0) continue;

@@ -11,7 +11,11 @@
 namespace vexcore {
 namespace {
 
-constexpr int silenceOfTheLiving = 30;  // seconds
+// Seconds of silence after which a device is asked whether it is there, and again each so many; may have moved; is
+// gone.
+constexpr int silenceBeforeQuestion = 12, silenceBetweenQuestions = 5;
+constexpr int silenceOfTheMoved = 15, silenceOfTheLiving = 30;
+constexpr int firstWords = 2;  // seconds in which a device has spoken over both IP versions
 constexpr std::int64_t second = 1'000'000;
 constexpr std::size_t longestId = 32;  // in most records and forms
 
@@ -38,12 +42,21 @@ bool OnlineDevices::isDeviceTypeAccepted(int type) const {
     return std::ranges::find(deviceTypeFilter, type) != deviceTypeFilter.end();
 }
 
+/// Anybody can announce a device. So a known one keeps its address while it is heard there, and what others say of it
+/// counts for nothing.
+bool OnlineDevices::movesTo(const quenor::Endpoint& from, const Device& device) {
+    if (device.silentSeconds > silenceOfTheMoved) return true;
+    return device.knownSeconds <= firstWords && from.version < device.address.version;  // which more can reach
+}
+
 bool OnlineDevices::hear(std::string_view command, const quenor::Endpoint& from, Heard way) {
     Announcement announcement;
     if (announcement.read(command) != 0) return false;
     const std::string id = announcement.getDeviceId().substr(0, longestId);
     const auto found = devices_.find(id);
     const bool isNew = found == devices_.end();
+    const bool isElsewhere = !isNew && found->second.address.address != from.address;
+    if (isElsewhere && !movesTo(from, found->second)) return true;
     KnownDevice told = isNew ? KnownDevice() : found->second.known;
     const std::size_t weightBefore = isNew ? 0 : weightOf(told);
     announcement.copyTo(told);
@@ -57,7 +70,7 @@ bool OnlineDevices::hear(std::string_view command, const quenor::Endpoint& from,
     Device& device = isNew ? devices_[id] : found->second;
     if (!hasRoom) told = device.known;
     if (hasRoom) weight_ = weight;
-    told.setAddress(device.addresses.hear(from));
+    told.setAddress(device.address = from);
     if (way == Heard::answer && told.info.getDevicePort() == 0) told.info.setDevicePort(from.port);
     device.isChanged = device.isChanged || isDeviceInfoChanged(device.known.info, told.info);
     device.known = std::move(told);
@@ -72,13 +85,21 @@ bool OnlineDevices::hear(std::string_view command, const quenor::Endpoint& from,
     return true;
 }
 
-void OnlineDevices::age() {
+std::vector<quenor::Endpoint> OnlineDevices::age() {
+    std::vector<quenor::Endpoint> doubtful;
     for (auto& [id, device] : devices_) {
-        device.addresses.age();
-        if (++device.silentSeconds <= silenceOfTheLiving || !device.isOnline()) continue;
-        device.state.setOnlineState(0);
-        setDue(id, device);
+        ++device.knownSeconds;
+        ++device.silentSeconds;
+        if (!device.isOnline()) continue;
+        const int overdue = device.silentSeconds - silenceBeforeQuestion;
+        if (device.silentSeconds > silenceOfTheLiving) {
+            device.state.setOnlineState(0);
+            setDue(id, device);
+        } else if (overdue >= 0 && overdue % silenceBetweenQuestions == 0) {
+            doubtful.push_back({device.address.address, device.known.info.getDevicePort(), device.address.version});
+        }
     }
+    return doubtful;
 }
 
 void OnlineDevices::clear() {

@@ -9,7 +9,6 @@
 
 #include "vexcore/DeviceStateInfo.h"
 #include "vexcore/central/Announcement.h"
-#include "vexcore/central/HeardAddresses.h"
 
 namespace vexcore {
 
@@ -29,8 +28,8 @@ public:
 
     /// False for what is no device's word about itself, and for a device that isn't followed.
     bool hear(std::string_view command, const quenor::Endpoint& from, Heard way);
-    /// A second has gone by.
-    void age();
+    /// A second has gone by. Gives the addresses of those that are to be asked whether they are still there.
+    std::vector<quenor::Endpoint> age();
     void clear();
 
     bool hasReport() const { return !due_.empty(); }
@@ -41,15 +40,18 @@ public:
 private:
     struct Device {
         KnownDevice known;
-        HeardAddresses addresses;
+        quenor::Endpoint address;
         DeviceStateInfo state;
-        int silentSeconds = 0;
+        int knownSeconds = 0;
+        int silentSeconds = 0;  // at that address
         bool isToldOnline = false;
         bool isChanged = true;  // since it was told
         bool isDue = false;
         bool isOnline() const { return state.getOnlineState() != 0; }
     };
 
+    /// Whether a device is to be reached there from now on.
+    static bool movesTo(const quenor::Endpoint& from, const Device& device);
     bool isDeviceTypeAccepted(int type) const;
     void setDue(const std::string& id, Device& device);
 

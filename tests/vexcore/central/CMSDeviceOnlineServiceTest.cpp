@@ -82,8 +82,9 @@ TEST(CMSDeviceOnlineServiceTest, FollowsTwoHundredDevicesBehindTwoAdapters) {
     InetAddr everywhere;
     everywhere.setIP("0.0.0.0");
     EXPECT_EQ(CMSDeviceModifyer().setHostNetwork(everywhere, wanted), 0);
-    EXPECT_THAT(told.take(1), ElementsAre("NET1-07 1"));
-    EXPECT_EQ(told.getAddress("NET1-07"), "10.1.1.130");
+    while (told.getAddress("NET1-07") != "10.1.1.130") {  // once its old one is silent
+        ASSERT_FALSE(told.take(1, std::chrono::minutes(1)).empty());
+    }
 }
 
 TEST(CMSDeviceOnlineServiceTest, TellsALaterListenerWhoIsThere) {
@@ -102,6 +103,22 @@ TEST(CMSDeviceOnlineServiceTest, TellsALaterListenerWhoIsThere) {
     ASSERT_EQ(service.start(), 0);
     device.tellAll(inXml("CAM"));
     EXPECT_THAT(later.take(1), ElementsAre("CAM 1")) << "it begins anew";
+}
+
+TEST(CMSDeviceOnlineServiceTest, AStrangerMovesNoDevice) {
+    if (!quenor::isInNamespace(quenor::twoNetworks)) return;
+    Told told;
+    NearDevice device(0), stranger(1), another(1, 140);
+    CMSDeviceOnlineService service;
+    service.setDeviceOnlineListener(&told);
+    ASSERT_EQ(service.start(), 0);
+    device.hearGroup();
+    device.tellAll(inXml("CAM"));
+    EXPECT_THAT(told.take(1), ElementsAre("CAM 1"));
+    for (const auto port : {31001, 31002}) stranger.tellAll(inXml("CAM", "Trap", 22), std::uint16_t(port));
+    another.tellAll(inXml("OTHER"));
+    EXPECT_THAT(told.take(1), ElementsAre("OTHER 1"));
+    EXPECT_EQ(told.getAddress("CAM"), device.getIp());
 }
 
 TEST(CMSDeviceOnlineServiceTest, AsksAddedAddressesWhileTheyDoNotAnnounceThemselves) {

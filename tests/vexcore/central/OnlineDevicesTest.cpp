@@ -87,13 +87,26 @@ TEST_F(OnlineDevicesTest, ADeviceWithSeveralAddressesKeepsOneUntilItMoves) {
         hear(inXml("CAM"), "10.0.0.5");
     }
     EXPECT_EQ(address(), "");
+    wait(15);
+    for (const char* stranger : {"10.0.0.6", "fe80::2%lo"}) hear(inXml("CAM", "Stranger", 22), stranger);
+    EXPECT_EQ(address(), "") << "it may still be there";
+    wait(1);
     hear(inXml("CAM"), "10.0.0.6");
-    EXPECT_EQ(address(), std::string("10.0.0.6") + port) << "at once";
-    hear(inXml("CAM"), "10.0.0.5");
-    EXPECT_EQ(address(), "") << "two network cards";
-    wait(16);
-    hear(inXml("CAM"), "10.0.0.5");
-    EXPECT_EQ(address(), std::string("10.0.0.5") + port) << "only one of them is left";
+    EXPECT_EQ(address(), std::string("10.0.0.6") + port);
+}
+
+TEST_F(OnlineDevicesTest, TheSilentAreAskedBeforeTheyCountAsGone) {
+    hear(inXml("CAM"));
+    hear(inXml("OTHER"), "10.0.0.6");
+    int questions = 0;
+    for (int second = 1; second <= 30; ++second) {
+        for (const quenor::Endpoint& asked : devices_.age()) {
+            EXPECT_EQ(asked, (quenor::Endpoint{"10.0.0.5", 30001}));
+            ++questions;
+        }
+        hear(inXml("OTHER"), "10.0.0.6");
+    }
+    EXPECT_EQ(questions, 4);
 }
 
 TEST_F(OnlineDevicesTest, TheFilterConcernsNewDevices) {
