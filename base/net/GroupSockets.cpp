@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <limits>
 #include <utility>
 
 #include "base/log/DebugPrinter.h"
 #include "platform/Adapter.h"
+#include "platform/Clock.h"
 #include "platform/NetSocket.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 namespace {
@@ -15,6 +18,8 @@ constexpr int noAddress = -214, notJoined = -215, noWay = -211, portTaken = -203
 constexpr int receiveBufferSize = 1 << 20;      // all devices answer at once
 constexpr std::size_t largestDatagram = 65536;  // a recorder tells of all its cameras in one
 constexpr int datagramsInTurn = 256;            // then the other sockets are looked at
+constexpr std::int64_t answerTime = 4 * Second;
+constexpr std::int64_t oneRound = Second / 10;  // in which many devices are asked, one by one
 
 /// The first address of that version, or null.
 const NetAddress* addressOf(const Adapter& adapter, IPVersion version) {
@@ -93,6 +98,7 @@ void GroupSockets::close(Group& group) {
     for (Asker& asker : group.askers) close(asker.transfer);
     for (Asker& asker : group.direct) close(asker.transfer);
     for (Ear& ear : group.ears) close(ear);
+    closeAnswerEars(group, std::numeric_limits<std::int64_t>::max());
     group.askers.clear();
     group.direct.clear();
 }
@@ -142,6 +148,22 @@ int GroupSockets::fitEar(Ear& ear, const Endpoint& group, const std::vector<Way>
     return ear.adapters.empty() ? notJoined : 0;
 }
 
+void GroupSockets::awaitAnswers(Group& group) {
+    const std::int64_t now = Clock::steady();
+    for (const std::uint16_t port : ports_.answers) {
+        AnswerEar& ear = group.answerEars.emplace_back(group.address.version, now);
+        if (open(ear.transfer, Endpoint::any(group.address.version, port)) != 0) group.answerEars.pop_back();
+    }
+}
+
+void GroupSockets::closeAnswerEars(Group& group, std::int64_t before) {
+    std::erase_if(group.answerEars, [&](AnswerEar& ear) {
+        if (ear.since >= before) return false;
+        close(ear.transfer);
+        return true;
+    });
+}
+
 int GroupSockets::open(DatagramTransfer& transfer, const Endpoint& local) {
     int result = transfer.open();
     if (result != 0) return result;
@@ -182,6 +204,7 @@ int GroupSockets::send(std::string_view packet, const Endpoint& local) {
     bool left = false;
     for (Group& group : groups_) {
         if (group.address.version != local.version) continue;
+        if (!group.askers.empty()) awaitAnswers(group);
         for (Asker& asker : group.askers) {
             if (!toAll && asker.way.adapter != adapter) continue;
             const int result = asker.transfer.sendCommand(packet, asker.way.group, 0);
@@ -202,12 +225,15 @@ int GroupSockets::sendTo(std::string_view packet, const Endpoint& device) {
                 return result;
             }
         }
+        const bool isInRound = !group.answerEars.empty() && Clock::steady() - group.answerEars.back().since < oneRound;
+        if (!isInRound) awaitAnswers(group);
         return group.direct.front().transfer.sendCommand(packet, device, 0);
     }
     return noWay;
 }
 
 void GroupSockets::receive(int timeoutMs, const std::function<void(const Datagram&)>& take) {
+    for (Group& group : groups_) closeAnswerEars(group, Clock::steady() - answerTime);
     const int count = select_.wait(timeoutMs);
     for (int i = 0; i < count; ++i) {
         SocketReadSelect::Event event;
@@ -219,6 +245,7 @@ void GroupSockets::receive(int timeoutMs, const std::function<void(const Datagra
             for (Ear& first : group.ears) {
                 for (Ear* ear = &first; ear != nullptr; ear = ear->next.get()) readIf(ear->transfer, false);
             }
+            for (AnswerEar& ear : group.answerEars) readIf(ear.transfer, false);
             for (Asker& asker : group.askers) readIf(asker.transfer, true);
             for (Asker& asker : group.direct) readIf(asker.transfer, true);
         }

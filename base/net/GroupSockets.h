@@ -73,11 +73,19 @@ private:
         std::vector<unsigned> adapters;  // on which it has joined
         std::unique_ptr<Ear> next;       // for those that are too many for one socket
     };
+    /// Of all sockets at a port, those of other programs among them, the one that was bound last gets what is sent
+    /// straight to this computer. So whoever asks binds another one, for as long as answers take.
+    struct AnswerEar {
+        AnswerEar(IPVersion version, std::int64_t now) : since(now), transfer(version) {}
+        std::int64_t since;
+        DatagramTransfer transfer;
+    };
     struct Group {
         Endpoint address;
         std::list<Asker> askers;
         std::list<Ear> ears;
         std::list<Asker> direct;  // one at most, for questions to single devices
+        std::list<AnswerEar> answerEars;
     };
 
     std::vector<Way> waysTo(const Group& group, const std::vector<Adapter>& adapters) const;
@@ -85,6 +93,8 @@ private:
     void close(Group& group);
     void close(Ear& ear);
     int fitEar(Ear& ear, const Endpoint& group, const std::vector<Way>& ways);
+    void awaitAnswers(Group& group);
+    void closeAnswerEars(Group& group, std::int64_t before);
     int open(DatagramTransfer& transfer, const Endpoint& local);
     void close(DatagramTransfer& transfer);
     void read(DatagramTransfer& transfer, bool isToQuestion, const std::function<void(const Datagram&)>& take);

@@ -62,6 +62,22 @@ TEST(CMSDeviceSearcherTest, SaysWhenAnotherProgramKeepsThePorts) {
     EXPECT_EQ(searcher.start(), 0);
 }
 
+TEST(CMSDeviceSearcherTest, GetsTheAnswersToItsQuestionsWhileAnotherProgramSearches) {
+    if (!isInNamespace(twoNetworks)) return;
+    Told told;
+    NearDevice device(0);
+    CMSDeviceSearcher searcher, another;
+    searcher.setDeviceSearcherListener(&told);
+    ASSERT_EQ(searcher.start(), 0);
+    EXPECT_FALSE(device.hearGroup().empty());
+    quenor::QNSocket other(quenor::IPVersion::v4, quenor::SocketType::datagram);
+    ASSERT_TRUE(other.open() && other.setReuseAddress(true) && other.bind(Endpoint::any(quenor::IPVersion::v4, 31002)));
+    ASSERT_EQ(another.start(), 0);  // which asks at once
+    EXPECT_FALSE(device.hearGroup().empty());
+    device.tell(inXml("CAM"), {"10.1.0.1", 31002});
+    EXPECT_THAT(told.take(1), ElementsAre("CAM 10.1.0.128"));
+}
+
 TEST(CMSDeviceSearcherTest, FollowsAdaptersThatComeAndGo) {
     if (!isInNamespace(twoNetworks + "ip link set cam0 down\nip address flush dev cam0\nip link set cam1 down\n"
                                      "ip address flush dev cam1\n")) {
