@@ -11,6 +11,7 @@ namespace {
 
 constexpr int summaryAnnouncement = 16, baseInfoAnnouncement = 20, networkAnnouncement = 23, summary = 10;
 constexpr int otherCommand = -401, unreadable = -404;
+constexpr std::size_t mostCameras = 1024;
 constexpr int isAnnounced = 2;  // as the state of a device that has told of itself
 
 Version versionOf(const char* hardware, const char* software) {
@@ -85,6 +86,17 @@ int readXml(std::string_view body, Told& told) {
     return parseXmlString(std::string(body.substr(0, body.find('\0'))), told) ? 0 : unreadable;
 }
 
+/// Looks before it reads: a small packed datagram may hold many, and reading them all would leave no time for others.
+bool hasTooManyCameras(std::string_view body) {
+    std::size_t count = 0;
+    for (std::size_t at = 0; (at = body.find("<CameraDevice", at)) != std::string_view::npos; ++at) ++count;
+    return count > mostCameras;
+}
+
+int readBaseInfo(std::string_view body, DeviceBaseInfo& told) {
+    return hasTooManyCameras(body) ? unreadable : readXml(body, told);
+}
+
 int readSummaryAnswer(std::string_view body, DeviceSummaryInfo& told) {
     ConfigureHead head;
     head.isXml = body.starts_with('<');
@@ -101,7 +113,7 @@ int Announcement::read(std::string_view command) {
     const std::string_view body = command.substr(CommandHead::length);
     int result = otherCommand;
     if (head.commandId == summaryAnnouncement) result = readBytes(body, told_.emplace<DeviceSummary>());
-    if (head.commandId == baseInfoAnnouncement) result = readXml(body, told_.emplace<DeviceBaseInfo>());
+    if (head.commandId == baseInfoAnnouncement) result = readBaseInfo(body, told_.emplace<DeviceBaseInfo>());
     if (head.commandId == networkAnnouncement) result = readXml(body, told_.emplace<DeviceNetworkAnnouncement>());
     if (head.commandId == configureCommandId) result = readSummaryAnswer(body, told_.emplace<DeviceSummaryInfo>());
     return result == 0 && getDeviceId().empty() ? unreadable : result;

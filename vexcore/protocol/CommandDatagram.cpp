@@ -9,7 +9,7 @@ namespace vexcore {
 namespace {
 
 constexpr char startMark = '\xFF';
-constexpr std::size_t largestUnpacked = 1 << 20;
+constexpr std::size_t largestUnpacked = 1 << 18;
 
 }  // namespace
 

@@ -44,6 +44,16 @@ TEST(AnnouncementTest, ReadsEachFormAndKeepsWhatItDoesNotCarry) {
     EXPECT_EQ(known.info.getCameraDeviceList()->size(), 1U);
 }
 
+TEST(AnnouncementTest, RefusesMoreCamerasThanADeviceHas) {
+    std::string cameras;
+    for (int i = 0; i < 1024; ++i) cameras += "<CameraDevice/>";
+    const auto announce = [](const std::string& all) {
+        return Announcement().read(inXml("CAM-1", "Gate", 1, "<CameraDevcieList>" + all + "</CameraDevcieList>"));
+    };
+    EXPECT_EQ(announce(cameras), 0);
+    EXPECT_EQ(announce(cameras + "<CameraDevice/>"), -404);
+}
+
 TEST(AnnouncementTest, RefusesWhatIsNone) {
     const std::string whole = inBytes("CAM-1");
     const struct {
