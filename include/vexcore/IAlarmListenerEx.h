@@ -8,7 +8,8 @@ namespace vexcore {
 /// The alarms that the recorder itself raises, by their major type and, in the two lists below it, by their minor type.
 struct RecorderAlarm {
     enum MajorType { OfDisk = 4, OfCamera = 5 };
-    /// The description names the disk.
+    /// The description names the disk as it was set. For a server or a share that may hold its user and password, so it
+    /// doesn't belong into a log; the library's own never have them.
     enum DiskAlarm {
         DiskWorks = 1,
         DiskFailed = 2,  ///< or is much too slow
