@@ -14,8 +14,9 @@ class DeviceInfoEx;
 /// aren't. Each connection takes one of the program's file descriptors; a device for which none is left gives -202.
 ///
 /// The listeners belong to the application. They are called one after the other on a thread of their own and may call
-/// anything here, close() too. While one takes its time, 10,000 alarms wait; further ones stay with the devices. When a
-/// listener has been replaced, none of its calls is running any more.
+/// anything here, close() too. While one takes its time, up to 10,000 alarms of a device wait; further ones stay with
+/// it. Devices take turns, so one that reports much delays no other. When a listener has been replaced, none of its
+/// calls is running any more.
 class VEXCORE_API CMSAlarmCenter2 {
 public:
     CMSAlarmCenter2();

@@ -1,6 +1,7 @@
 #include "vexcore/central/AlarmConnections.h"
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
 #include <optional>
 #include <string_view>
@@ -20,7 +21,7 @@ namespace {
 constexpr std::int64_t probeTime = 3'000'000;  // microseconds
 constexpr std::int64_t beforeAnotherTry = 5'000'000;
 constexpr int mostWorkers = 32;
-constexpr int mostAtOnce = 100;  // commands of one device, before the others have their turn
+constexpr std::int64_t turnTime = 10'000;  // for one device, before the others have their turn
 
 constexpr int unreachable = -204;
 constexpr int nothingYet = -213;
@@ -49,7 +50,8 @@ struct AlarmConnections::Device {
     std::optional<ConnectProbe> probe;
     std::shared_ptr<AlarmChannel> channel;
     bool isReady = false;
-    bool hasMore = false;  // some of what has come may still wait behind the socket
+    bool hasMore = false;             // some of what has come may still wait behind the socket
+    std::deque<AlarmInfoEx> waiting;  // of a list that was longer than there was room
     std::optional<int> state, told;
 };
 
@@ -143,6 +145,7 @@ void AlarmConnections::serve() {
 }
 
 void AlarmConnections::advance(const DevicePointer& device) {
+    handOver(*device);
     tell(*device);
     switch (device->step) {
         case Device::Step::rests:
@@ -204,26 +207,41 @@ int AlarmConnections::open(Device& device) {
 
 void AlarmConnections::read(const DevicePointer& device) {
     AlarmSessionLink& link = device->channel->getLink();
+    const auto hasRoom = [&] { return device->waiting.empty() && !reception_.isFull(device.get()); };
+    const std::int64_t end = quenor::Clock::steady() + turnTime;
     int result = link.sendRest();
-    for (int count = 0; result == 0 && count < mostAtOnce && !link.hasRest() && !reception_.isFull(); ++count) {
-        AlarmInfo alarm;
-        std::vector<AlarmInfoEx> list;
-        int kind = 0;
-        result = link.receive(alarm, list, kind, 0);
-        if (AlarmSessionLink::isCommandError(result)) {
-            quenor::DebugPrinter::print(3, "%s sent what is no alarm: %d\n", device->info.getDeviceID(), result);
-            result = 0;
-        } else if (result == 0 && kind == AlarmSessionLink::oneAlarm) {
-            receiver_.takeAlarm(alarm);
-            result = link.sendSessionNotice(0);
-        } else if (result == 0) {
-            for (const AlarmInfoEx& each : list) receiver_.takeAlarm(each);
-        }
-    }
+    while (result == 0 && !link.hasRest() && hasRoom() && quenor::Clock::steady() < end) result = readNext(*device);
     device->hasMore = result == 0;
     if (result == 0 || result == nothingYet) return;
     errands_.start("AlarmGoodbye", [device] { device->connection.close(); });
     settle(*device, result);
+}
+
+/// One command.
+int AlarmConnections::readNext(Device& device) {
+    AlarmSessionLink& link = device.channel->getLink();
+    AlarmInfo alarm;
+    std::vector<AlarmInfoEx> list;
+    int kind = 0;
+    const int result = link.receive(alarm, list, kind, 0);
+    if (AlarmSessionLink::isCommandError(result)) {
+        quenor::DebugPrinter::print(3, "%s sent what is no alarm: %d\n", device.info.getDeviceID(), result);
+        return 0;
+    }
+    if (result != 0) return result;
+    if (kind == AlarmSessionLink::oneAlarm) {
+        receiver_.takeAlarm(&device, alarm);
+        return link.sendSessionNotice(0);
+    }
+    device.waiting.assign(std::move_iterator(list.begin()), std::move_iterator(list.end()));
+    handOver(device);
+    return 0;
+}
+
+void AlarmConnections::handOver(Device& device) {
+    for (; !device.waiting.empty() && !reception_.isFull(&device); device.waiting.pop_front()) {
+        receiver_.takeAlarm(&device, device.waiting.front());
+    }
 }
 
 /// After an attempt to connect, or the loss of a connection.
@@ -239,9 +257,9 @@ void AlarmConnections::settle(Device& device, int result) {
 }
 
 void AlarmConnections::tell(Device& device) {
-    if (device.state == device.told || reception_.isFull()) return;
+    if (device.state == device.told || !device.waiting.empty() || reception_.isFull(&device)) return;
     device.told = device.state;
-    receiver_.takeState(device.info, *device.state);
+    receiver_.takeState(&device, device.info, *device.state);
 }
 
 /// Until there is something to do for one of them.
@@ -249,7 +267,6 @@ void AlarmConnections::wait(const Devices& devices) {
     std::vector<quenor::PollItem> items{{reception_.getWaker().handle()}};
     std::vector<Device*> waiting{nullptr};
     std::int64_t end = std::numeric_limits<std::int64_t>::max();
-    const bool isFull = reception_.isFull();
     for (const DevicePointer& device : devices) {
         device->isReady = false;
         if (device->step == Device::Step::rests || device->step == Device::Step::isProbed) {
@@ -258,7 +275,7 @@ void AlarmConnections::wait(const Devices& devices) {
         if (device->step == Device::Step::isProbed) {
             items.push_back({device->probe->getHandle(), true});
             waiting.push_back(device.get());
-        } else if (device->step == Device::Step::reports && !isFull) {
+        } else if (device->step == Device::Step::reports && !reception_.isFull(device.get())) {
             const bool isSending = device->channel->getLink().hasRest();
             if (device->hasMore && !isSending) end = 0;
             items.push_back({device->channel->getHandle(), isSending});

@@ -19,11 +19,14 @@ namespace vexcore {
 /// Takes what devices report, on the reading thread: it must not wait.
 class AlarmReceiver {
 public:
+    /// Whom it comes from, as the source of the reception's calls.
+    using Device = Deliveries::Source;
+
     virtual ~AlarmReceiver() = default;
-    virtual void takeAlarm(const AlarmInfo& alarm) = 0;
-    virtual void takeAlarm(const AlarmInfoEx& alarm) = 0;
+    virtual void takeAlarm(Device from, const AlarmInfo& alarm) = 0;
+    virtual void takeAlarm(Device from, const AlarmInfoEx& alarm) = 0;
     /// 0 once a device is connected, else why it isn't; only changes are told.
-    virtual void takeState(const DeviceInfoEx& device, int code) = 0;
+    virtual void takeState(Device from, const DeviceInfoEx& device, int code) = 0;
 };
 
 /// The connections over which many devices report their alarms. One thread waits for all of them. Connecting takes its
@@ -44,8 +47,8 @@ public:
     /// For a receiver that has missed how the devices are doing.
     void tellStatesAgain();
 
-    /// Connects to the devices and reads what they report, as the reception's reader. While that is full, alarms stay
-    /// with the devices. In the end all goodbyes together take a second at most.
+    /// Connects to the devices and reads what they report, as the reception's reader. While that has too much of a
+    /// device, its further alarms stay with it. In the end all goodbyes together take a second at most.
     void serve();
 
 private:
@@ -61,6 +64,8 @@ private:
     void startWorkers();
     int open(Device& device);
     void read(const DevicePointer& device);
+    int readNext(Device& device);
+    void handOver(Device& device);
     void settle(Device& device, int result);
     void tell(Device& device);
     void wait(const Devices& devices);

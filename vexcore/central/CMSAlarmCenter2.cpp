@@ -25,18 +25,21 @@ struct CMSAlarmCenter2::State : AlarmReceiver {
     Reception reception{"AlarmCenter", mostWaiting};
     AlarmConnections connections{reception, *this};
 
-    void takeAlarm(const AlarmInfo& alarm) override {
-        reception.add([to = listeners, alarm] { to->alarms.call([&](auto& listener) { listener.onAlarm(alarm); }); });
+    void takeAlarm(Device from, const AlarmInfo& alarm) override {
+        reception.add([to = listeners, alarm] { to->alarms.call([&](auto& listener) { listener.onAlarm(alarm); }); },
+                      from);
     }
-    void takeAlarm(const AlarmInfoEx& alarm) override {
-        reception.add([to = listeners, alarm] { to->alarms.call([&](auto& listener) { listener.onAlarmEx(alarm); }); });
+    void takeAlarm(Device from, const AlarmInfoEx& alarm) override {
+        reception.add([to = listeners, alarm] { to->alarms.call([&](auto& listener) { listener.onAlarmEx(alarm); }); },
+                      from);
     }
-    void takeState(const DeviceInfoEx& device, int code) override {
-        reception.add([to = listeners, device, code] {
+    void takeState(Device from, const DeviceInfoEx& device, int code) override {
+        const auto tell = [to = listeners, device, code] {
             to->messages.call([&](auto& listener) {
                 listener.onMessage(device.getDeviceAddr().getIP(), device.getDeviceID(), code);
             });
-        });
+        };
+        reception.add(tell, from);
     }
 };
 

@@ -3,13 +3,21 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <unordered_map>
 #include <utility>
 
 namespace vexcore {
 
 struct Deliveries::Queue {
-    Queue(std::size_t most, std::shared_ptr<quenor::PollWaker> waker) : limit(most), reader(std::move(waker)) {}
+    struct Waiting {
+        std::deque<std::function<void()>> calls;
+        std::size_t goesOnAt = 0;  // once no more than these are left
+        bool isFull = false;
+    };
 
+    Queue(std::size_t most, std::shared_ptr<quenor::PollWaker> waker) : limit(2 * most), reader(std::move(waker)) {}
+
+    std::function<void()> take();
     void work();
     void stop();
 
@@ -17,39 +25,55 @@ struct Deliveries::Queue {
     const std::shared_ptr<quenor::PollWaker> reader;
     std::mutex mutex;  // for moments
     std::condition_variable changed;
-    std::deque<std::function<void()>> calls;
-    bool isFull = false;
+    std::unordered_map<Source, Waiting> waiting;  // those that have calls
+    std::deque<Source> turns;                     // the same, the next one first
+    std::size_t count = 0;
     bool isStopped = true;
     bool isWorking = false;
 };
+
+std::function<void()> Deliveries::Queue::take() {
+    const Source source = turns.front();
+    turns.pop_front();
+    Waiting& its = waiting[source];
+    std::function<void()> call = std::move(its.calls.front());
+    its.calls.pop_front();
+    --count;
+    if (its.isFull && its.calls.size() <= its.goesOnAt) {
+        its.isFull = false;
+        reader->wake();
+    }
+    if (its.calls.empty()) {
+        waiting.erase(source);
+    } else {
+        turns.push_back(source);
+    }
+    return call;
+}
 
 void Deliveries::Queue::work() {
     for (;;) {
         std::function<void()> call;
         {
             std::unique_lock lock(mutex);
-            changed.wait(lock, [this] { return isStopped || !calls.empty(); });
+            changed.wait(lock, [this] { return isStopped || !turns.empty(); });
             if (isStopped) {
                 isWorking = false;
                 return;
             }
-            call = std::move(calls.front());
-            calls.pop_front();
-            if (isFull && calls.size() <= limit / 2) {
-                isFull = false;
-                reader->wake();
-            }
+            call = take();
         }
         call();
     }
 }
 
 void Deliveries::Queue::stop() {
-    std::deque<std::function<void()>> forgotten;
+    std::unordered_map<Source, Waiting> forgotten;
     const std::lock_guard guard(mutex);
     isStopped = true;
-    isFull = false;
-    forgotten.swap(calls);
+    forgotten.swap(waiting);
+    turns.clear();
+    count = 0;
     changed.notify_all();
 }
 
@@ -75,17 +99,24 @@ int Deliveries::start() {
     return result;
 }
 
-void Deliveries::add(std::function<void()> call) {
+void Deliveries::add(Source source, std::function<void()> call) {
     const std::lock_guard guard(queue_->mutex);
     if (queue_->isStopped) return;
-    queue_->calls.push_back(std::move(call));
-    if (queue_->calls.size() >= queue_->limit) queue_->isFull = true;
+    Queue::Waiting& its = queue_->waiting[source];
+    if (its.calls.empty()) queue_->turns.push_back(source);
+    its.calls.push_back(std::move(call));
+    ++queue_->count;
+    if (its.calls.size() + queue_->count >= queue_->limit) {
+        its.isFull = true;
+        its.goesOnAt = its.calls.size() / 2;
+    }
     queue_->changed.notify_all();
 }
 
-bool Deliveries::isFull() const {
+bool Deliveries::isFull(Source source) const {
     const std::lock_guard guard(queue_->mutex);
-    return queue_->isFull;
+    const auto its = queue_->waiting.find(source);
+    return its != queue_->waiting.end() && its->second.isFull;
 }
 
 void Deliveries::stop() {

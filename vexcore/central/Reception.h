@@ -34,8 +34,11 @@ public:
     /// Ready from the end on.
     const quenor::PollWaker& getEnd() const { return signal_->ended; }
     bool isEnding() const { return signal_->isEnding; }
-    bool isFull() const { return deliveries_.isFull(); }
-    void add(std::function<void()> call) { deliveries_.add(std::move(call)); }
+    /// `source` is who the calls come from, where there are several.
+    bool isFull(Deliveries::Source source = nullptr) const { return deliveries_.isFull(source); }
+    void add(std::function<void()> call, Deliveries::Source source = nullptr) {
+        deliveries_.add(source, std::move(call));
+    }
 
 private:
     struct Signal {
