@@ -12,6 +12,7 @@ namespace quenor {
 namespace {
 
 constexpr std::size_t pieceSize = 1 << 16;
+constexpr std::size_t slowest = 16;  // bytes in a millisecond
 
 }  // namespace
 
@@ -37,13 +38,17 @@ int StreamTransfer::sendCommand(std::string_view packet, const Endpoint&, int ti
 
 int StreamTransfer::receiveCommand(std::string& packet, int timeoutMs, Endpoint& from) {
     if (!isOpen()) return -4;
+    const PollDeadline brief(timeoutMs);
     if (const int result = receiveUpTo(framing_.headLength, timeoutMs)) return result;
     const auto bodyLength = framing_.bodyLength(std::string_view(received_).substr(0, framing_.headLength));
-    if (!bodyLength || *bodyLength > Settings::instance().messageBytes) return giveUp(framing_.refusal);
+    const std::size_t longest = isBrief_ ? longestBrief : Settings::instance().messageBytes;
+    if (!bodyLength || *bodyLength > longest) return giveUp(framing_.refusal);
 
     const std::size_t size = framing_.headLength + *bodyLength;
+    const PollDeadline whole(timeoutMs < 0 ? timeoutMs : timeoutMs + int(*bodyLength / slowest));
     while (received_.size() < size) {
-        if (const int result = receiveUpTo(std::min(size, received_.size() + pieceSize), timeoutMs)) return result;
+        const int left = isBrief_ ? brief.left() : std::min(timeoutMs, whole.left());
+        if (const int result = receiveUpTo(std::min(size, received_.size() + pieceSize), left)) return result;
     }
     packet = std::exchange(received_, received_.substr(size));
     packet.resize(size);

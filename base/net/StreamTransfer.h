@@ -25,8 +25,13 @@ public:
 
     int open() override;
     int sendCommand(std::string_view packet, const Endpoint& to, int timeoutMs) override;
-    /// The time-out is for the head and for each 64 KB of the body.
+    /// The time-out is for the head and for each 64 KB of the body, which as a whole has what it takes at 16 KB/s
+    /// besides.
     int receiveCommand(std::string& packet, int timeoutMs, Endpoint& from) override;
+    /// For a peer that hasn't shown yet that it is what it says: commands of more than 64 KB are refused, and one
+    /// time-out is for the whole.
+    void setBrief(bool on) { isBrief_ = on; }
+    static constexpr std::size_t longestBrief = 1 << 16;
     /// Where bare bytes follow the last command: as many as have come, first those that came along with it. Counts as
     /// QNSocket does.
     int receiveBytes(char* data, int size, int timeoutMs);
@@ -36,6 +41,7 @@ private:
     int giveUp(int result);
 
     const Framing framing_;
+    bool isBrief_ = false;
     std::string received_;  // the receiving thread's alone
 };
 

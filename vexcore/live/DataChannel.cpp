@@ -20,11 +20,13 @@ constexpr int overTcp = 2;
 DataChannel::DataChannel(const DeviceInfoEx& device, int timeoutMs) : device_(device), timeoutMs_(timeoutMs) {}
 
 int DataChannel::open(Kind kind, const std::function<int()>& begin) {
+    isBrief_ = kind == Kind::alarms;
     SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
     int result = logins.acquire(device_, isClosed_, session_);
     if (result != 0) return result;
     if (kind != Kind::none) result = connect(kind);
     if (result == 0) result = media_ ? connections_.use(*media_, begin) : begin();
+    if (media_) media_->setBrief(false);
     {
         const std::lock_guard guard(mutex_);
         isOpen_ = result == 0 && !isClosed_;
@@ -82,6 +84,7 @@ int DataChannel::connect(Kind kind) {
     DeviceInfoEx device;
     if (const int result = findDataPort(device)) return result;
     media_ = std::make_unique<DeviceConnection>(device, session_);
+    media_->setBrief(isBrief_);
     return connections_.use(*media_, [&] {
         const int opened = media_->open();
         media_->neverReconnect();
@@ -106,6 +109,7 @@ Exchange DataChannel::exchangeOver(DeviceConnection& connection) const {
 
 int DataChannel::talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task) {
     DeviceConnection connection(device, session_);
+    connection.setBrief(isBrief_);
     return connections_.use(connection, [&] {
         if (const int result = connection.open()) return result;
         {

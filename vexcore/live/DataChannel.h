@@ -103,7 +103,8 @@ private:
     const int timeoutMs_;
     std::shared_ptr<SecuritySession> session_;
     std::unique_ptr<DeviceConnection> media_;
-    int id_ = -1;  // by which the device knows the connection
+    int id_ = -1;           // by which the device knows the connection
+    bool isBrief_ = false;  // one of many alarm connections, which a single device mustn't hold up
 
     ConnectionsInUse connections_;
     std::atomic<bool> isClosed_{false};

@@ -56,6 +56,12 @@ void DeviceConnection::close(const std::string& lastCommand) {
     close();
 }
 
+void DeviceConnection::setBrief(bool on) {
+    const std::lock_guard guard(transferMutex_);
+    isBrief_ = on;
+    if (transfer_) transfer_->setBrief(on);
+}
+
 std::string DeviceConnection::getLocalIp() {
     const std::lock_guard guard(transferMutex_);
     const auto address = transfer_ ? transfer_->getSocket().getLocalAddress() : std::nullopt;
@@ -82,6 +88,7 @@ int DeviceConnection::connect() {
         const std::lock_guard guard(transferMutex_);
         if (isClosed_) return -503;
         transfer_ = std::make_unique<quenor::StreamTransfer>(address.version, commandFraming);
+        transfer_->setBrief(isBrief_);
     }
     if (const int result = transfer_->open()) return giveUp(result);
     if (const int result = transfer_->connectTimed(address, connectTimeoutMs_)) return giveUp(result);
@@ -280,7 +287,9 @@ int DeviceConnection::receive(UdpCommandHead& head, std::string& command, int ti
     if (!head.read(packet)) return -231;
     command = packet.substr(UdpCommandHead::length);
     if (!head.isCompressed) return 0;
-    auto plain = unpackLzhuf(command, quenor::Settings::instance().messageBytes);
+    const std::size_t longest =
+        isBrief_ ? quenor::StreamTransfer::longestBrief : quenor::Settings::instance().messageBytes;
+    auto plain = unpackLzhuf(command, longest);
     if (!plain) return -236;
     command = std::move(*plain);
     return 0;

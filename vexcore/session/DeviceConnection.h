@@ -31,6 +31,8 @@ public:
     /// Connects and asks how the device wants to be talked to; over TLS, if it says so.
     int open(int timeoutMs = Timeouts::connect);
     int exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) override;
+    /// Whether only short answers are taken, as long as the device hasn't shown yet that it is what it says.
+    void setBrief(bool on);
     /// From now on there is no other connection behind this one, as the device knows it by what was opened over it:
     /// once it can't be used any more, exchanges give -212.
     void neverReconnect() { mayReconnect_ = false; }
@@ -93,10 +95,11 @@ private:
 
     std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's, as is the next one
     std::uint32_t heardSequence_ = 0;
-    std::mutex turn_;                                     // held for an exchange; close() doesn't need it
+    std::mutex turn_;  // held for an exchange; close() doesn't need it
     std::atomic<bool> isUsable_{false};
     std::atomic<bool> mayReconnect_{true};
     bool asksForMode_ = true;
+    bool isBrief_ = false;
     std::uint32_t sequence_;
 
     std::mutex transferMutex_;  // between close() and the making of the transfer

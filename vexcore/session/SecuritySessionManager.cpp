@@ -240,6 +240,7 @@ int SecuritySessionManager::talk(SecuritySession& session, int connectMs,
     const auto view = std::make_shared<SecuritySession>(session.getDeviceInfo());
     view->setSessionId(session.getSessionId());
     DeviceConnection connection(session.getDeviceInfo(), view);
+    connection.setBrief(true);
     return talking_.use(connection, [&] {
         const int result = connection.open(connectMs);
         return result == 0 ? task(connection) : result;

@@ -162,7 +162,14 @@ void AlarmPeers::take(int handle, Link& link) {
         quenor::closeSocket(handle);
         return;
     }
-    if (peers_[std::size_t(link.device)].manner == Manner::silent) return;
+    const Manner manner = peers_[std::size_t(link.device)].manner;
+    if (manner == Manner::endless) {
+        UdpCommandHead head;
+        head.bodyLength = 64 << 20;
+        link.out = head.write() + std::string(1 << 16, 'x');
+        return flush(handle, link);
+    }
+    if (manner == Manner::silent) return;
     link.in.append(bytes.data(), std::size_t(count));
     for (UdpCommandHead head; head.read(link.in) && link.in.size() >= UdpCommandHead::length + head.bodyLength;) {
         const std::size_t size = UdpCommandHead::length + head.bodyLength;

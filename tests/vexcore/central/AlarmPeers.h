@@ -24,8 +24,9 @@ public:
     DeviceInfoEx account(int device) const;
     std::vector<DeviceInfoEx> accounts() const;
 
-    enum class Manner { polite, silent, absent };
-    /// Silent ones take connections and say nothing; absent ones have gone, with all their connections.
+    enum class Manner { polite, silent, absent, endless };
+    /// Silent ones take connections and say nothing; absent ones have gone, with all their connections. Endless
+    /// ones begin each answer as if it had 64 MB.
     void set(int device, Manner manner);
 
     /// Bytes for a device's alarm connection, as they stand.

@@ -45,6 +45,11 @@ public:
         const std::lock_guard guard(mutex_);
         return alarms_;
     }
+    /// How many alarms were told before the first one of a device.
+    std::size_t whenTold(const std::string& device) {
+        const std::lock_guard guard(mutex_);
+        return firstTold_[device];
+    }
     std::vector<int> states(const std::string& device) {
         const std::lock_guard guard(mutex_);
         return states_[device];
@@ -54,6 +59,7 @@ private:
     int add(const std::string& device, int code) {
         within();
         const std::lock_guard guard(mutex_);
+        if (alarms_[device].empty()) firstTold_[device] = count_;
         alarms_[device].push_back(code);
         ++count_;
         changed_.notify_all();
@@ -67,6 +73,7 @@ private:
     std::mutex mutex_;
     std::condition_variable changed_;
     Codes alarms_, states_;
+    std::map<std::string, std::size_t> firstTold_;
     std::size_t count_ = 0;
 };
 
@@ -166,6 +173,42 @@ TEST(CMSAlarmCenter2, LeavesAlarmsWithTheDeviceWhileTheListenerIsBusy) {
     }
     EXPECT_TRUE(log.awaitAlarms(sent));
     EXPECT_EQ(log.alarms()["PEER-0"], upTo(sent));
+}
+
+TEST(CMSAlarmCenter2, WhoeverSaysMuchWaitsAlone) {
+    constexpr int noisy = 0, polite = 1, sent = 50'000;
+    AlarmPeers peers(2);
+    Log log;
+    std::mutex busy;
+    log.within = [&] { const std::lock_guard guard(busy); };
+    Centre centre(peers.accounts(), log);
+    ASSERT_EQ(centre.open(), 0);
+    ASSERT_TRUE(log.awaitStates("PEER-0", 1) && log.awaitStates("PEER-1", 1));
+    std::string list = "<AlarmInfoExList>";
+    for (int i = 0; i < sent; ++i) list += "<AlarmInfoEx DeviceId=\"PEER-0\"/>";
+    {
+        const std::lock_guard guard(busy);
+        peers.send(noisy, AlarmPeers::alarm(noisy, 1) + AlarmPeers::frame(554, list + "</AlarmInfoExList>"));
+        ASSERT_TRUE(peers.await(555, 1));
+        peers.send(polite, AlarmPeers::alarm(polite, 7));
+        EXPECT_TRUE(peers.await(555, 2));
+    }
+    ASSERT_TRUE(log.awaitAlarms(sent + 2));
+    EXPECT_LT(log.whenTold("PEER-1"), 20'000U);
+    EXPECT_EQ(log.alarms()["PEER-0"].size(), sent + 1U);
+}
+
+TEST(CMSAlarmCenter2, TakesNoLongAnswersFromADeviceThatItDoesNotKnowYet) {
+    constexpr int polite = 40;
+    AlarmPeers peers(polite + 1);
+    for (int device = 0; device < polite; ++device) peers.set(device, Manner::endless);
+    Log log;
+    Centre centre(peers.accounts(), log);
+    peers.send(polite, AlarmPeers::alarm(polite, 1));
+    ASSERT_EQ(centre.open(), 0);
+    EXPECT_TRUE(log.awaitAlarms(1));
+    ASSERT_TRUE(log.awaitStates("PEER-0", 1));
+    EXPECT_THAT(log.states("PEER-0"), ElementsAre(-231)) << "at once, not after half an hour";
 }
 
 TEST(CMSAlarmCenter2, MayBeChangedAndEndedWithinACall) {
