@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "dictionary/engine/Form.h"
 
 namespace quenor {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "dictionary/engine/Form.h"
 
 namespace quenor {

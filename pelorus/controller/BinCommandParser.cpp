@@ -1,6 +1,6 @@
 #include "pelorus/controller/BinCommandParser.h"
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 
 namespace pelorus {
 

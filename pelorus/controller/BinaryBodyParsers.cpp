@@ -1,6 +1,6 @@
 #include "pelorus/controller/BinaryBodyParsers.h"
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "pelorus/controller/Exchange.h"
 #include "pelorus/domain/ComData.h"
 #include "pelorus/domain/DataBuffer.h"

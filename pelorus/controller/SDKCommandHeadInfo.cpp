@@ -3,7 +3,7 @@
 #include <functional>
 #include <numeric>
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 
 namespace pelorus {
 namespace {

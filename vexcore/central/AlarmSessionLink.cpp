@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "platform/Poll.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/domain/TimeForms.h"

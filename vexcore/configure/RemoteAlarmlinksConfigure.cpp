@@ -1,4 +1,4 @@
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/AlarmIOEvent.h"
 #include "vexcore/AlarmParam.h"
 #include "vexcore/AlarmServiceParam.h"

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "base/Settings.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "platform/Poll.h"
 #include "vexcore/messages/PTZChannelCloseCommand.h"
 #include "vexcore/messages/PTZChannelRequestCommand.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/messages/RS485Close.h"
 #include "vexcore/messages/RS485Open.h"
 #include "vexcore/session/DeviceCall.h"

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "base/text/Strings.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/CameraInfo.h"
 #include "vexcore/DeviceBaseInfo.h"
 #include "vexcore/DeviceStateInfo.h"

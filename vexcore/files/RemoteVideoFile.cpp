@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/time/DateTime.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/domain/TimeForms.h"

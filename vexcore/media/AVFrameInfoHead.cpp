@@ -1,7 +1,7 @@
 #include "vexcore/media/AVFrameInfoHead.h"
 
 #include "base/text/Buffer.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/AVDescription.h"
 
 namespace vexcore {

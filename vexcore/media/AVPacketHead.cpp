@@ -1,7 +1,7 @@
 #include "vexcore/media/AVPacketHead.h"
 
 #include "base/text/Buffer.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 
 namespace vexcore {
 

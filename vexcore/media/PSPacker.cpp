@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/AVData.h"
 #include "vexcore/media/Crc32Mpeg2.h"
 #include "vexcore/media/PesHeader.h"

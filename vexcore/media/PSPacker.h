@@ -25,7 +25,6 @@ private:
         std::int64_t previous = 0;
     };
 
-    std::size_t writeHeaders(std::uint64_t ticks, bool key, std::uint8_t* out) const;
     void measure(std::uint64_t ticks, std::size_t length);
 
     std::optional<Clock> clock_;

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/media/Bytes.h"
 
 namespace vexcore {

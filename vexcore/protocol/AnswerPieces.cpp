@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "base/Settings.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 
 namespace vexcore {
 namespace {

@@ -1,7 +1,7 @@
 #include "vexcore/protocol/CommandHead.h"
 
 #include "base/text/CharSet.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 
 namespace vexcore {
 namespace {

@@ -5,7 +5,7 @@
 #include "base/text/Numbers.h"
 #include "base/xml/DomainXmlNode.h"
 #include "base/xml/XmlWriter.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 
 namespace vexcore {
 namespace {

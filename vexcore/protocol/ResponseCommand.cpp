@@ -1,7 +1,7 @@
 #include "vexcore/protocol/ResponseCommand.h"
 
 #include "base/log/DebugPrinter.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/protocol/CommandHead.h"
 
 namespace vexcore {

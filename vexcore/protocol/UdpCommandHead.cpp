@@ -1,6 +1,6 @@
 #include "vexcore/protocol/UdpCommandHead.h"
 
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 
 namespace vexcore {
 namespace {

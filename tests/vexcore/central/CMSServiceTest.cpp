@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "base/net/DatagramTransfer.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "platform/NetSocket.h"
 #include "vexcore/DeviceAccessParam.h"
 #include "vexcore/DeviceInfo.h"

@@ -5,7 +5,7 @@
 #include <climits>
 
 #include "base/log/DebugPrinter.h"
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 #include "vexcore/AlarmIOEvent.h"
 #include "vexcore/CMSCameraRegisterInfoParam.h"
 #include "vexcore/LogInfo.h"

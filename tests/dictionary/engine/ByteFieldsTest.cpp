@@ -1,4 +1,4 @@
-#include "dictionary/engine/Bytes.h"
+#include "dictionary/engine/ByteFields.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@ namespace {
 
 using namespace std::string_view_literals;
 
-TEST(BytesTest, WritesNetworkOrderAndReadsItBack) {
+TEST(ByteFieldsTest, WritesNetworkOrderAndReadsItBack) {
     const std::string bytes = ByteWriter()
                                   .write(std::uint16_t(0x0102))
                                   .write(std::int32_t(-2))
@@ -41,7 +41,7 @@ TEST(BytesTest, WritesNetworkOrderAndReadsItBack) {
     EXPECT_EQ(in.left(), 0u);
 }
 
-TEST(BytesTest, TakesNothingPastTheEnd) {
+TEST(ByteFieldsTest, TakesNothingPastTheEnd) {
     ByteReader in("\0\0\0\x04xyz"sv);  // a count that is one too high
     std::string text = "old";
     std::uint64_t number = 7;
