@@ -1,14 +1,15 @@
 #pragma once
 
-#include <deque>
+#include <array>
+#include <memory>
 #include <mutex>
 
 #include "base/thread/ReferenceRecord.h"
-#include "base/thread/SlotTable.h"
 
 namespace quenor {
 
-/// Knows every object that a safe pointer owns.
+/// Knows every object that a safe pointer owns. Its records lie on shelves, and a thread takes them from one of its
+/// own, so that threads don't slow each other down when they make objects.
 class SafePointerRegistry {
 public:
     static constexpr int MaxObjects = 20'096;
@@ -17,6 +18,7 @@ public:
     static SafePointerRegistry& getInstance();
 
     SafePointerRegistry();
+    ~SafePointerRegistry();
 
     /// Enters an object with one reference. Throws QNRuntimeError when there are too many.
     ReferenceRecord& addReference(const void* object, ReferenceRecord::Deleter deleter);
@@ -25,12 +27,13 @@ public:
     void removeReference(ReferenceRecord& record);
 
 private:
-    void grow();
+    struct Shelf;
 
-    std::mutex mutex_;
-    std::deque<ReferenceRecord> records_;
-    SlotTable slots_;
-    int hint_ = 0;
+    Shelf& getShelf(int number);
+
+    static constexpr int ShelfSize = 128, MostShelves = MaxObjects / ShelfSize;
+    std::array<std::once_flag, MostShelves> made_;
+    std::array<std::unique_ptr<Shelf>, MostShelves> shelves_;
 };
 
 }  // namespace quenor
