@@ -18,7 +18,8 @@ private:
     int level_ = 1;
 };
 
-/// A log file with the level in each entry: "Wed May  1 12:00:00 2024,[WARN] message".
+/// A log file with the level in each entry: "Wed May  1 12:00:00 2024,[WARN] message". For a program that keeps a log
+/// of its own; the kit's own lines go through ModuleLog.
 class SimpleFileLogger : public Logger {
 public:
     explicit SimpleFileLogger(const std::string& path) : file_{path} {}

@@ -5,6 +5,8 @@
 
 namespace quenor {
 
+// For a program that talks ONVIF with a device beside our own protocol; nothing here does.
+
 /// The address of a device's ONVIF service: "http://host:port/onvif/device_service".
 bool makeDeviceServiceUrl(const std::string& host, std::uint16_t port, std::string& url);
 

@@ -6,7 +6,8 @@
 
 namespace quenor {
 
-/// A key and its value, both as texts. A value that is no number reads as 0.
+/// A key and its value, both as texts. A value that is no number reads as 0. For texts of such pairs that a program has
+/// itself; the kit's settings files are read as whole files.
 class KeyValueText {
 public:
     KeyValueText() = default;

@@ -8,7 +8,7 @@
 namespace quenor {
 
 /// Holds a text and cuts it up by the functions of Strings.h. A split leaves the last piece as the held text, an
-/// extraction that removes leaves the rest.
+/// extraction that removes leaves the rest. For code that cuts one text in several steps; the kit calls the functions.
 class StringHelper {
 public:
     StringHelper() = default;

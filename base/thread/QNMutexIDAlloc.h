@@ -7,7 +7,8 @@
 
 namespace quenor {
 
-/// Hands out small numbers, the lowest free one first.
+/// Hands out small numbers, the lowest free one first. For a QNMutexChecker that keeps a table of the mutexes it
+/// watches.
 class QNMutexIDAlloc : public Singlton<QNMutexIDAlloc> {
 public:
     int allocate() {

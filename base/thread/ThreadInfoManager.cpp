@@ -1,15 +1,19 @@
 #include "base/thread/ThreadInfoManager.h"
 
+#include "base/time/DateTime.h"
+
 namespace quenor {
 
-void ThreadInfoManager::addThread(int threadId, const std::string& name) {
+void ThreadInfoManager::addThread(int threadId, const std::string& name, int value) {
     const std::lock_guard guard(mutex_);
     threadNames_.emplace(threadId, name);
+    threadValues_.emplace(threadId, value);
 }
 
 void ThreadInfoManager::removeThread(int threadId) {
     const std::lock_guard guard(mutex_);
     threadNames_.erase(threadId);
+    threadValues_.erase(threadId);
 }
 
 void ThreadInfoManager::renameThread(int threadId, const std::string& name) {
@@ -22,6 +26,33 @@ bool ThreadInfoManager::getThreadName(int threadId, std::string& name) {
     const auto found = threadNames_.find(threadId);
     name = found == threadNames_.end() ? "UnknownThread" : found->second;
     return found != threadNames_.end();
+}
+
+bool ThreadInfoManager::getThreadValue(int threadId, int& value) {
+    const std::lock_guard guard(mutex_);
+    const auto found = threadValues_.find(threadId);
+    if (found == threadValues_.end()) return false;
+    value = found->second;
+    return true;
+}
+
+void ThreadInfoManager::setStamp(int value) {
+    std::string time = currentTimeText();
+    time.replace(time.find(' '), 1, "_");
+    const std::lock_guard guard(mutex_);
+    stamp_ = value;
+    stampTime_ = std::move(time);
+}
+
+int ThreadInfoManager::getStamp(std::string& time) {
+    const std::lock_guard guard(mutex_);
+    time = stampTime_;
+    return stamp_;
+}
+
+int ThreadInfoManager::callWith(const char*, void (*function)(void*), void* argument) {
+    function(argument);
+    return 0;
 }
 
 const char* ThreadInfoManager::getSignalName(int signal) {

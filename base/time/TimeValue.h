@@ -14,7 +14,8 @@ struct NtpTime {
     std::uint32_t getFraction() const { return fraction; }
 };
 
-/// Seconds and microseconds, for time-outs, sleeps and intervals. It is never negative.
+/// Seconds and microseconds, for time-outs, sleeps and intervals. It is never negative. For peers' times in these
+/// units; inside the kit, times are microseconds as platform/Clock.h gives them.
 class TimeValue {
 public:
     TimeValue() = default;

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "base/time/PerformanceTimer.h"
 #include "platform/Clock.h"
 
 namespace quenor {
@@ -46,6 +47,18 @@ TEST(TimeValue, IntervalsOutliveTheTickCounterOfOldSystems) {
     TimeValue passed = TimeValue::now();
     passed -= begin;
     EXPECT_EQ(passed.getSeconds(), 50 * 24 * 3600);
+}
+
+TEST(PerformanceTimer, PrintsWhatItMeasured) {
+    ClockShift clock;
+    PerformanceTimer timer;
+    timer.start();
+    clock.advance(5'000'000'000);
+    timer.stop();
+    EXPECT_GE(timer.getElapsed(), 5'000'000'000);
+    testing::internal::CaptureStdout();
+    timer.printElapsed();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "waste time is " + std::to_string(timer.getElapsed()) + " us\n");
 }
 
 }  // namespace
