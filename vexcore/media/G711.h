@@ -10,4 +10,8 @@ std::int16_t decodeALaw(std::uint8_t code);
 std::uint8_t encodeULaw(std::int16_t sample);
 std::int16_t decodeULaw(std::uint8_t code);
 
+// A coded sample of one law in the other, for whoever passes sound on between devices that differ; nothing here does.
+std::uint8_t convertALawToULaw(std::uint8_t code);
+std::uint8_t convertULawToALaw(std::uint8_t code);
+
 }  // namespace vexcore

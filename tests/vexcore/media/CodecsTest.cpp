@@ -95,6 +95,19 @@ TEST(G711, KeepsItsOwnRules) {
     EXPECT_EQ(out[0], 7);
 }
 
+TEST(G711, TurnsOneLawIntoTheOtherAsTheStandardHasIt) {
+    std::uint8_t uLaw[256], aLaw[256];
+    for (unsigned code = 0; code < 256; ++code) {
+        uLaw[code] = convertALawToULaw(static_cast<std::uint8_t>(code));
+        aLaw[code] = convertULawToALaw(static_cast<std::uint8_t>(code));
+        const int heard = decodeULaw(uLaw[code]), meant = decodeALaw(static_cast<std::uint8_t>(code));
+        EXPECT_LE(std::abs(heard - meant), 8 + std::abs(meant) / 16) << code;
+    }
+    // What libspandsp 0.0.6 makes of all codes.
+    EXPECT_EQ(adler32(uLaw), 0xC8A77D03u);
+    EXPECT_EQ(adler32(aLaw), 0xEDE07F99u);
+}
+
 TEST(AMRCodec, CodesWholeFramesAndKeepsTheRest) {
     AMRCodec codec;
     const std::string sound = tone(1600);
