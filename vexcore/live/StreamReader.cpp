@@ -24,6 +24,7 @@ int StreamReader::next(const std::shared_ptr<FrameSource>& stream, int wantedFor
     if (stream != lender_) {
         lender_ = stream;
         unpacker_.clear(true);
+        psPacker_ = PSPacker();
     }
     const bool unpacks = wantedFormat != AVData::TransportStream;
     if (unpacks && !unpacker_.isEmpty()) return unpacker_.next(frame);

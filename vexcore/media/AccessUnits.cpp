@@ -6,7 +6,51 @@ namespace vexcore {
 
 namespace {
 
-constexpr unsigned Slice = 1, KeySlice = 5, Information = 6, Sequence = 7, Delimiter = 9;
+using Coding = AccessUnits::Coding;
+
+/// What a part of a stream is, by the bytes behind its start code.
+struct Part {
+    bool begins = false;   // a new picture, or what is told before one
+    bool picture = false;  // holds some of a picture
+    bool key = false;
+};
+
+constexpr std::size_t Needed = 3;  // of those bytes
+
+Part look(Coding coding, const std::uint8_t* bytes) {
+    constexpr unsigned Slice = 1, KeySlice = 5, Information = 6, Delimiter = 9;
+    constexpr unsigned Picture = 0x00, Sequence = 0xB3, Group = 0xB8;                   // of MPEG-2
+    constexpr unsigned Plane = 0xB6, SlicePart = 0xB7, Extension = 0xB8, KeyPlane = 0;  // of MPEG-4
+    const unsigned code = bytes[0], type = code & 0x1F;
+    switch (coding) {
+        case Coding::H264:
+            // The first slice of a picture begins at block 0, which is written as a single bit that is set.
+            if (type == Slice || type == KeySlice) return {(bytes[1] & 0x80) != 0, true, type == KeySlice};
+            return {type >= Information && type <= Delimiter};
+        case Coding::Mpeg2:
+            if (code == Picture) return {true, true, (bytes[2] >> 3 & 7) == 1};
+            return {code == Sequence || code == Group};
+        case Coding::Mpeg4:
+            if (code == Plane) return {true, true, bytes[1] >> 6 == KeyPlane};
+            return {code != SlicePart && code != Extension};
+        default:
+            return {};
+    }
+}
+
+/// Whether that start code tells of pictures in this coding, and means nothing in the others.
+bool marks(Coding coding, unsigned code) {
+    switch (coding) {
+        case Coding::H264:
+            return code < 0x80 && ((code & 0x1F) == 7 || (code & 0x1F) == 9);
+        case Coding::Mpeg2:
+            return code == 0xB3 || code == 0xB8;
+        case Coding::Mpeg4:
+            return code == 0xB0 || code == 0xB6;
+        default:
+            return false;
+    }
+}
 
 /// Where the next 00 00 01 begins, or nothing.
 std::optional<std::size_t> findCode(Bytes stream, std::size_t from) {
@@ -21,30 +65,32 @@ std::optional<std::size_t> findCode(Bytes stream, std::size_t from) {
 
 }  // namespace
 
-bool AccessUnits::occurIn(Bytes bytes) {
+Coding AccessUnits::recognise(Bytes bytes, Coding announced) {
     std::size_t from = 0;
     while (const std::optional<std::size_t> code = findCode(bytes, from)) {
-        if (*code + 3 >= bytes.size()) return false;
-        const unsigned unit = bytes[*code + 3];
-        if (unit < 0x80 && ((unit & 0x1F) == Delimiter || (unit & 0x1F) == Sequence)) return true;
+        if (*code + 3 >= bytes.size()) break;
+        for (const Coding coding : {Coding::H264, Coding::Mpeg2, Coding::Mpeg4}) {
+            const bool possible = announced == Coding::Unknown || announced == coding;
+            if (possible && marks(coding, bytes[*code + 3])) return coding;
+        }
         from = *code + 3;
     }
-    return false;
+    return Coding::Unknown;
 }
 
 std::optional<std::size_t> AccessUnits::findNext(Bytes stream) {
     while (const std::optional<std::size_t> code = findCode(stream, searched_)) {
-        if (*code + 4 >= stream.size()) {
+        if (*code + 3 + Needed > stream.size()) {
             searched_ = *code;
             return std::nullopt;
         }
-        const unsigned type = stream[*code + 3] & 0x1F;
-        const bool slice = type == Slice || type == KeySlice;
-        // The first slice of a picture begins at block 0, which is written as a single bit that is set.
-        const bool begins = slice ? (stream[*code + 4] & 0x80) != 0 : type >= Information && type <= Delimiter;
-        if (hasPicture_ && begins) return *code > 0 && stream[*code - 1] == 0 ? *code - 1 : *code;
-        hasPicture_ = hasPicture_ || slice;
-        isKey_ = isKey_ || type == KeySlice;
+        const Part part = look(coding_, stream.data() + *code + 3);
+        if (hasPicture_ && part.begins) {
+            const bool longCode = coding_ == Coding::H264 && *code > 0 && stream[*code - 1] == 0;
+            return longCode ? *code - 1 : *code;
+        }
+        hasPicture_ = hasPicture_ || part.picture;
+        isKey_ = isKey_ || part.key;
         searched_ = *code + 3;
     }
     if (stream.size() > searched_ + 2) searched_ = stream.size() - 2;

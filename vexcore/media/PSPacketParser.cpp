@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "vexcore/AVData.h"
-#include "vexcore/EncoderType.h"
 #include "vexcore/media/PSPacker.h"
 #include "vexcore/media/Section.h"
 
@@ -14,10 +12,10 @@ namespace {
 
 constexpr unsigned EndCode = 0xB9, PackHeader = 0xBA, SystemHeader = 0xBB, StreamMap = 0xBC;
 constexpr std::size_t PackLength = 14, OldPackLength = 12;
-constexpr std::size_t MostStreams = 8;
+constexpr std::size_t MostStreams = 16;
 constexpr std::size_t Portion = 64 << 10;  // what is taken at once, so that little moves when a frame leaves
 
-bool isMedia(unsigned code) { return code >= 0xC0 && code <= 0xEF; }
+bool isMedia(unsigned code) { return (code >= 0xC0 && code <= 0xEF) || code == PsStreamFormat::PrivateStream; }
 
 /// How long the packet is that begins here; 0 while too little of it has come.
 std::size_t lengthOf(Bytes left, unsigned code) {
@@ -27,6 +25,20 @@ std::size_t lengthOf(Bytes left, unsigned code) {
     return (left[4] & 0xC0) == 0x40 ? PackLength + (left[13] & 7) : OldPackLength;
 }
 
+/// How pictures are told apart, by the type that the map has for them.
+constexpr struct {
+    int type;
+    AccessUnits::Coding coding;
+} Pictures[] = {
+    {0x1B, AccessUnits::Coding::H264}, {0x10, AccessUnits::Coding::Mpeg4}, {0x02, AccessUnits::Coding::Mpeg2}};
+
+AccessUnits::Coding codingOf(const PsStreamFormat& stream) {
+    for (const auto& each : Pictures) {
+        if (each.type == stream.type) return each.coding;
+    }
+    return AccessUnits::Coding::Unknown;
+}
+
 std::uint64_t readNumber(Bytes bytes) {
     std::uint64_t value = 0;
     for (const std::uint8_t byte : bytes) value = value << 8 | byte;
@@ -34,18 +46,6 @@ std::uint64_t readNumber(Bytes bytes) {
 }
 
 }  // namespace
-
-void ProgramFrame::describe(AVData& out) const {
-    const bool video = streamId >= 0xE0;
-    out.setStreamFormat(AVData::ElementaryStream);
-    out.setESStreamType(video ? AVData::Video : AVData::Audio);
-    out.setEncoderType(video ? EncoderType::H264 : EncoderType::G711A);
-    out.setFrameType(!video ? 0 : key ? AVData::IFrame : AVData::PFrame);
-    out.setTimeStamp(time);
-    out.setBitRate(static_cast<int>(bitRate));
-    out.setFrameRate(frameRate);
-    out.setData(reinterpret_cast<const char*>(bytes.data()), static_cast<int>(bytes.size()));
-}
 
 bool PSPacketParser::read(Bytes& input, ProgramFrame& frame) {
     dropGiven();
@@ -66,10 +66,10 @@ bool PSPacketParser::finish(ProgramFrame& frame) {
     if (parse(frame)) return true;
     const Bytes cut = input_.bytes().subspan(at_);
     for (Stream& stream : streams_) {
-        const bool whole = cut.size() < 4 || cut[3] != stream.id;
+        const bool whole = cut.size() < 4 || cut[3] != stream.frame.stream.packetId();
         if (!stream.collecting || !whole) continue;
         stream.collecting = false;
-        if (stream.pictures) stream.frame.key = stream.units.isKey();
+        if (stream.units.areKnown()) stream.frame.key = stream.units.isKey();
         return give(stream, stream.bytes.size(), frame);
     }
     return false;
@@ -89,6 +89,7 @@ bool PSPacketParser::parse(ProgramFrame& frame) {
         if (length == 0 || length > left.size()) return false;
         if (!isMedia(code)) {
             described_ = described_ || code == SystemHeader || code == StreamMap;
+            if (code == StreamMap) map_.read(left.first(length));
             at_ += length;
         } else if (takeMedia(left.first(length), frame)) {
             return true;
@@ -112,7 +113,7 @@ bool PSPacketParser::findStart() {
     return input_.size() >= 4;
 }
 
-PSPacketParser::Stream* PSPacketParser::find(std::uint8_t id) {
+PSPacketParser::Stream* PSPacketParser::find(std::uint16_t id) {
     for (Stream& stream : streams_) {
         if (stream.id == id) return &stream;
     }
@@ -121,19 +122,35 @@ PSPacketParser::Stream* PSPacketParser::find(std::uint8_t id) {
     return &streams_.back();
 }
 
+/// The stream that the packet belongs to; null for one that can't be read.
+PSPacketParser::Stream* PSPacketParser::readHeader(Bytes packet, PesHeader& header, Bytes& payload) {
+    const bool mpeg2 = packet.size() > 6 && (packet[6] & 0xC0) == 0x80;
+    if (!(mpeg2 ? PesHeader::parse(packet, header) : PesHeader::parseMpeg1(packet, header))) return nullptr;
+    payload = packet.subspan(header.length);
+    PsStreamFormat stream;
+    stream.streamId = packet[3];
+    if (packet[3] == PsStreamFormat::PrivateStream) {
+        if (payload.empty()) return nullptr;
+        stream.streamId = static_cast<std::uint16_t>(PsStreamFormat::PrivateStream << 8 | payload[0]);
+        const bool known = PsStreamFormat::find(stream.streamId, PsStreamFormat::NoType).category != 0;
+        if (!known || payload.size() < stream.privateHeadLength()) return nullptr;
+        payload = payload.subspan(stream.privateHeadLength());
+    }
+    return find(stream.streamId);
+}
+
 /// True when the packet ends a frame. If it also begins the next one it comes again.
 bool PSPacketParser::takeMedia(Bytes packet, ProgramFrame& frame) {
     PesHeader header;
-    Stream* stream = find(packet[3]);
-    const bool readable = packet.size() > 6 && (packet[6] & 0xC0) == 0x80 && PesHeader::parse(packet, header);
-    if (stream == nullptr || !readable) {
+    Bytes payload;
+    Stream* const stream = readHeader(packet, header, payload);
+    if (stream == nullptr) {
         at_ += packet.size();
         return false;
     }
-    const Bytes payload = packet.subspan(header.length);
-    if (!stream->collecting || (header.presentation && !stream->pictures)) {
+    if (!stream->collecting || (header.presentation && !stream->units.areKnown())) {
         for (Stream& each : streams_) {
-            if (!each.collecting || each.pictures || !(each.own || &each == stream)) continue;
+            if (!each.collecting || each.units.areKnown() || !(each.own || &each == stream)) continue;
             each.collecting = false;
             return give(each, each.bytes.size(), frame);
         }
@@ -153,14 +170,22 @@ bool PSPacketParser::takeMedia(Bytes packet, ProgramFrame& frame) {
 
 void PSPacketParser::begin(Stream& stream, const PesHeader& header, Bytes payload) {
     stream.frame = ProgramFrame();
-    stream.frame.streamId = stream.id;
+    stream.frame.stream = map_.find(stream.id);
     stream.frame.key = described_;
     stream.frame.begin = position_;
     stream.bytes.clear();
     stream.units.restart();
     stream.collecting = true;
     stream.own = header.privateData.size() == 16;
-    stream.pictures = !stream.own && header.isVideo() && (stream.pictures || AccessUnits::occurIn(payload));
+    if (!header.isVideo() || stream.own) {
+        stream.units = AccessUnits();
+    } else if (!stream.units.areKnown()) {
+        stream.units = AccessUnits(AccessUnits::recognise(payload, codingOf(stream.frame.stream)));
+    }
+    for (const auto& each : Pictures) {
+        const bool recognised = stream.units.getCoding() == each.coding && stream.frame.stream.codec.empty();
+        if (recognised) stream.frame.stream = PsStreamFormat::find(stream.id, each.type);
+    }
     if (stream.own) {
         stream.frame.time = static_cast<std::int64_t>(readNumber(header.privateData.first(8)));
         stream.frame.bitRate = static_cast<std::uint32_t>(readNumber(header.privateData.subspan(8, 4)));
@@ -173,7 +198,7 @@ void PSPacketParser::begin(Stream& stream, const PesHeader& header, Bytes payloa
 /// Gives a picture behind which the next one begins.
 bool PSPacketParser::givePicture(ProgramFrame& frame) {
     for (Stream& stream : streams_) {
-        if (!stream.collecting || !stream.pictures) continue;
+        if (!stream.collecting || !stream.units.areKnown()) continue;
         const std::optional<std::size_t> next = stream.units.findNext(stream.bytes.bytes());
         if (!next) continue;
         stream.frame.key = stream.units.isKey();

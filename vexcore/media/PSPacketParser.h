@@ -6,25 +6,10 @@
 #include "vexcore/media/AccessUnits.h"
 #include "vexcore/media/Bytes.h"
 #include "vexcore/media/PesHeader.h"
+#include "vexcore/media/ProgramFrame.h"
+#include "vexcore/media/PsStreamMap.h"
 
 namespace vexcore {
-
-class AVData;
-
-/// A frame as it came out of a program stream. Its bytes are valid until the next read.
-struct ProgramFrame {
-    std::uint8_t streamId = 0;
-    bool key = false;       ///< headers that describe the streams came before it
-    std::int64_t time = 0;  ///< microseconds; 0 when nothing tells it
-    std::uint32_t bitRate = 0;
-    std::uint8_t frameRate = 0;
-    std::uint64_t begin = 0;  ///< the input byte where it begins, with all that was written for it
-    Bytes bytes;
-    Bytes packets;  ///< the same as it stood in the input; none when the frame before had its packet already
-
-    /// Writes it into a frame record, which borrows the bytes.
-    void describe(AVData& out) const;
-};
 
 /// Takes the frames out of a program stream that comes in pieces of any size. What this kit packed is out at once; a
 /// frame of others is out when its stream's next one begins.
@@ -39,23 +24,24 @@ public:
 
 private:
     struct Stream {
-        std::uint8_t id = 0;
+        std::uint16_t id = 0;
         GrowingBytes bytes;
         bool collecting = false;
         ProgramFrame frame;  // with which the bytes begin
         bool own = false;    // this kit packed it
 
-        // Pictures of others needn't begin with a packet. The time of one belongs to the first that begins in it.
-        bool pictures = false;
+        // Pictures of others, once they are known, needn't begin with a packet. The time of one belongs to the first
+        // that begins in it.
         AccessUnits units;
         std::int64_t nextTime = 0;
         std::size_t nextFrom = 0;
     };
 
     bool parse(ProgramFrame& frame);
+    Stream* readHeader(Bytes packet, PesHeader& header, Bytes& payload);
     bool takeMedia(Bytes packet, ProgramFrame& frame);
     bool findStart();
-    Stream* find(std::uint8_t id);
+    Stream* find(std::uint16_t id);
     void begin(Stream& stream, const PesHeader& header, Bytes payload);
     bool givePicture(ProgramFrame& frame);
     bool give(Stream& stream, std::size_t length, ProgramFrame& frame);
@@ -68,6 +54,7 @@ private:
     std::uint64_t position_ = 0;  // of input_ in the whole stream
     bool described_ = false;      // headers came since the last frame
     std::list<Stream> streams_;
+    PsStreamMap map_;
 
     // what was given last and isn't needed any more
     Stream* given_ = nullptr;

@@ -33,6 +33,24 @@ bool PesHeader::parse(Bytes bytes, PesHeader& header) {
     return true;
 }
 
+bool PesHeader::parseMpeg1(Bytes bytes, PesHeader& header) {
+    constexpr unsigned Stuffing = 0xFF, NoTime = 0x0F;
+    std::size_t at = 6;
+    while (at < bytes.size() && bytes[at] == Stuffing) ++at;
+    if (at + 2 < bytes.size() && (bytes[at] & 0xC0) == 0x40) at += 2;  // the size of a buffer
+    if (!isStart(bytes) || at >= bytes.size()) return false;
+    const unsigned mark = bytes[at] >> 4;
+    const std::size_t length = mark == 2 ? 5 : mark == 3 ? 10 : 1;
+    if (at + length > bytes.size() || (length == 1 && bytes[at] != NoTime)) return false;
+    header = PesHeader();
+    header.streamId = bytes[3];
+    header.packetLength = static_cast<std::size_t>(bytes[4]) << 8 | bytes[5];
+    header.length = at + length;
+    if (length >= 5) header.presentation = readPesTime(bytes.data() + at);
+    if (length == 10) header.decoding = readPesTime(bytes.data() + at + 5);
+    return true;
+}
+
 std::uint64_t readPesTime(const std::uint8_t* bytes) {
     const std::uint64_t high = bytes[0] >> 1 & 7, middle = (bytes[1] << 8 | bytes[2]) >> 1,
                         low = (bytes[3] << 8 | bytes[4]) >> 1;

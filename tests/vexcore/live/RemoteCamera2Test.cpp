@@ -120,6 +120,17 @@ TEST_F(LiveCamera, FillsFilesThatPlayersOpen) {
     }
 }
 
+TEST_F(LiveCamera, BeginsProgramStreamsAnewWithEachOpening) {
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_EQ(camera_.open(), 0);
+        std::string stream;
+        EXPECT_EQ(collect(5, stream, &RemoteCamera2::readPSEx), 0);
+        camera_.close();
+        constexpr std::string_view atZero("\0\0\1\xBA\x44\0\4\0\4\1", 10);
+        EXPECT_EQ(stream.substr(0, atZero.size()), atZero);
+    }
+}
+
 /// Some cameras send a transport stream. What only comes out with a next picture isn't awaited here.
 TEST_F(LiveCamera, TakesATransportStreamApart) {
     const TempFolder folder;

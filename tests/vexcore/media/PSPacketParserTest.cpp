@@ -15,6 +15,7 @@ constexpr std::int64_t Start = 1'700'000'000'000'000;
 struct Read {
     std::vector<FrameMark> frames;
     std::string packets;
+    std::string_view codec;  // of the last
 };
 
 /// The frames of one kind, their times in microseconds, and the packets of all.
@@ -24,7 +25,8 @@ Read read(const std::string& stream, std::size_t pieceSize, bool video = true) {
     ProgramFrame frame;
     const auto keep = [&] {
         all.packets.append(frame.packets.begin(), frame.packets.end());
-        if ((frame.streamId >= 0xE0) != video) return;
+        if ((frame.stream.isVideo()) != video) return;
+        all.codec = frame.stream.codec;
         all.frames.push_back({frame.time, frame.bytes.size(), frame.key, adler32(frame.bytes)});
     };
     forEachPiece(stream, pieceSize, [&](Bytes piece) {
@@ -56,13 +58,19 @@ void fill(AVData& frame, int type, int frameType, const std::string& bytes, int 
 TEST(PSPacketParser, TakesTheFramesOutOfForeignStreams) {
     const TempFolder folder;
     ffmpeg(clip("-f vob '" + folder / "ffmpeg.mpg" + "'"));
+    ffmpeg(clip("-c:v mpeg2video -c:a ac3 -f dvd '" + folder / "mpeg2.mpg" + "'"));
+    ffmpeg(clip("-c:v mpeg1video -f mpeg '" + folder / "mpeg1.mpg" + "'"));
     writeFile(folder / "gstreamer.mpg", readFile(testFolder() + "/vexcore/media/gstreamer.mpg"));
-    for (const char* name : {"ffmpeg.mpg", "gstreamer.mpg"}) {
+    const struct {
+        const char *name, *codec;
+    } files[] = {{"ffmpeg.mpg", "h264"}, {"mpeg2.mpg", "mpgv"}, {"mpeg1.mpg", "mpgv"}, {"gstreamer.mpg", "h264"}};
+    for (const auto& [name, codec] : files) {
         std::vector<FrameMark> expected = probe(folder / name, "v");
         ASSERT_GE(expected.size(), 20u);
         const std::string stream = readFile(folder / name);
         for (const std::size_t size : {std::size_t{1}, std::size_t{2048}, std::size_t{0}, stream.size()}) {
-            std::vector<FrameMark> frames = read(stream, size).frames;
+            auto [frames, packets, found] = read(stream, size);
+            EXPECT_EQ(found, codec);
             ASSERT_EQ(frames.size(), expected.size()) << name << " in pieces of " << size;
             for (std::size_t i = 0; i < frames.size(); ++i) {
                 frames[i].time = expected[i].time;  // not every frame has one there
@@ -173,6 +181,25 @@ TEST(PSPacker, WritesWhatForeignPlayersRead) {
     for (int i = 0; i < number; ++i) expected[static_cast<std::size_t>(i)].time = i * 3600;
     EXPECT_EQ(probe(folder / "packed.mpg", "v"), expected);
     ffmpeg("-xerror -i '" + folder / "packed.mpg" + "' -f null -");
+}
+
+TEST(PSPacker, GoesOnWhereTheClockOfTheCameraStepsBack) {
+    const struct {
+        int time, expected;  // in pictures
+        int type = AVData::Video;
+    } frames[] = {{100, 0},    {101, 1},    {101, 1, AVData::Audio},    {102, 2},    {-9'000, 3},
+                  {-8'999, 4}, {-8'997, 6}, {-8'996, 6, AVData::Audio}, {-8'996, 7}, {-8'999, 8}};
+    PSPacker packer;
+    const std::string bytes = "frame";
+    for (const auto& each : frames) {
+        AVData frame;
+        fill(frame, each.type, AVData::IFrame, bytes, each.time);
+        const std::string packed = pack(packer, frame);
+        PesHeader header;
+        const std::size_t at = packed.find(each.type == AVData::Video ? "\1\xE0" : "\1\xC0") - 2;
+        ASSERT_TRUE(PesHeader::parse(bytesOf(packed.data(), packed.size()).subspan(at), header));
+        EXPECT_EQ(header.presentation, static_cast<std::uint64_t>(each.expected) * 3600) << each.time;
+    }
 }
 
 TEST(PSPacker, RefusesWhatDoesNotFitBeforeItWrites) {
