@@ -1,4 +1,4 @@
-// Copying and releasing a safe pointer next to std::shared_ptr, on one thread and on eight.
+// Copying, releasing and making safe pointers next to std::shared_ptr, on one thread and on eight.
 #include <benchmark/benchmark.h>
 
 #include <memory>

@@ -5,7 +5,8 @@
 
 namespace vexcore {
 
-/// The frames of a program stream that lies in memory as a whole.
+/// The frames of a program stream that lies in memory as a whole. For a program that walks through one; recordings are
+/// transport streams, which TSFrameReader walks through.
 class PSFrameParser : public IFrameReader {
 public:
     /// Always reads all frames; -2 when there is none.

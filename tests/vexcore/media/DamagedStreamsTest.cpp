@@ -132,6 +132,22 @@ TEST(DamagedStreams, NoBytesDoHarm) {
         packer.pack(frame, out.data(), static_cast<int>(out.size()), written);
         program += out.substr(0, static_cast<std::size_t>(written));
     }
+    for (const bool mpeg2 : {true, false}) {
+        PsMultiplexer multiplexer(mpeg2);
+        for (const char* codec : {"mpgv", "mp4v", "a52 ", "G711"}) {
+            const int stream = multiplexer.addStream({.codec = codec, .language = "deu"});
+            const std::string bytes = std::string("\0\0\1\xB3more\0\0\1\0\0\x0F", 14) + std::string(900, 'p');
+            PsFrame frame;
+            frame.payload = bytesOf(bytes.data(), bytes.size());
+            frame.key = true;
+            std::vector<PsBlock> blocks;
+            for (int i = 0; i < 10; ++i) multiplexer.pushFrame(stream, frame);
+            multiplexer.mux(blocks);
+            for (const PsBlock& block : blocks) {
+                program += block.header + std::string(block.payload.begin(), block.payload.end());
+            }
+        }
+    }
     program += readFile(testFolder() + "/vexcore/media/gstreamer.mpg");
 
     std::minstd_rand random(11);
