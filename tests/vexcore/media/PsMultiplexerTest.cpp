@@ -91,6 +91,7 @@ TEST(PsMultiplexer, PacksSevenStreamsThatForeignPlayersRead) {
         }
         std::vector<PsBlock> blocks;
         multiplexer.mux(blocks);
+        blocks.insert(blocks.begin() + 1, PsBlock{multiplexer.getSystemHeader(), {}});
         const std::string stream = join(blocks);
         writeFile(folder / "packed.mpg", stream);
         std::string arguments = "-xerror -i '" + folder / "packed.mpg" + "'";
