@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "vexcore/media/PSPacker.h"
+#include "vexcore/media/PsMultiplexer.h"
 #include "vexcore/media/Section.h"
 
 namespace vexcore {
@@ -163,7 +163,7 @@ bool PSPacketParser::takeMedia(Bytes packet, ProgramFrame& frame) {
     at_ += packet.size();
     media_ = at_;
     if (!stream->bytes.append(payload)) stream->collecting = false;
-    if (!stream->collecting || !stream->own || payload.size() == PSPacker::LongestPayload) return false;
+    if (!stream->collecting || !stream->own || payload.size() == PsMultiplexer::LongestPayload) return false;
     stream->collecting = false;
     return give(*stream, stream->bytes.size(), frame);
 }

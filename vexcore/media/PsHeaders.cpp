@@ -59,7 +59,8 @@ std::string writeSystemHeader(const std::vector<PsStreamFormat>& streams, std::u
     bool hasPrivate = false;
     for (const PsStreamFormat& stream : streams) {
         const bool isVideo = stream.category == PsStreamFormat::Video;
-        ++(isVideo ? video : audio);
+        video += isVideo;
+        audio += stream.category == PsStreamFormat::Audio;
         if (stream.isPrivate() && std::exchange(hasPrivate, true)) continue;
         bounds.write(8, stream.packetId()).write(2, 3);
         bounds.write(1, isVideo).write(13, isVideo ? 409'600 / 1024 : 4096 / 128);
