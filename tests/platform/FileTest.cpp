@@ -55,9 +55,10 @@ TEST_F(FileTest, ClearsAFileWithoutGivingItsRoomAway) {
 }
 
 TEST(File, TellsARealDiskThatIsFull) {
-    if (!isInNamespace("mount -t tmpfs -o size=64k none /mnt")) return;
+    if (!isInNamespace("mount -t tmpfs -o size=64k none $TMPDIR")) return;
+    const TempFolder folder;
     File file;
-    ASSERT_TRUE(file.open("/mnt/file", Fresh));
+    ASSERT_TRUE(file.open(folder / "file", Fresh));
     const std::string part(1000, 'x');
     std::int64_t written = 0;
     while (file.write(part.data(), part.size(), written)) written += 1000;

@@ -51,28 +51,27 @@ TEST(LocalDisk, TellsAFailedDiskFromAFaultyFile) {
 }
 
 TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
-    if (!quenor::isInNamespace("mkdir -p /tmp/vex-mount\n"
-                               "mount -t tmpfs none /tmp/vex-mount\n"
-                               "cp /etc/fstab /tmp/vex-mount/fstab 2>/dev/null || :\n"
-                               "echo 'none /tmp/vex-mount/disk tmpfs noauto 0 0' >> /tmp/vex-mount/fstab\n"
-                               "mount --bind /tmp/vex-mount/fstab /etc/fstab\n"
-                               "mkdir /tmp/vex-mount/disk\n")) {
+    if (!quenor::isInNamespace("cp /etc/fstab $TMPDIR/fstab 2>/dev/null || :\n"
+                               "echo \"none $TMPDIR/disk tmpfs noauto 0 0\" >> $TMPDIR/fstab\n"
+                               "mount --bind $TMPDIR/fstab /etc/fstab\n"
+                               "mkdir $TMPDIR/disk\n")) {
         return;
     }
-    LocalDisk disk("/tmp/vex-mount/disk");
+    const std::string top = std::filesystem::temp_directory_path(), place = top + "/disk";
+    LocalDisk disk(place);
     EXPECT_EQ(disk.check(), Disk::Failed);
-    EXPECT_EQ(quenor::runProgram("mount", {"/tmp/vex-mount/disk"}), 0);
+    EXPECT_EQ(quenor::runProgram("mount", {place}), 0);
     EXPECT_EQ(disk.check(), Disk::Usable);
-    EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", "/tmp/vex-mount/disk"}), 0);
+    EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", place}), 0);
     EXPECT_EQ(disk.check(), Disk::Failed);  // another disk
-    EXPECT_EQ(quenor::runProgram("umount", {"/tmp/vex-mount/disk"}), 0);
+    EXPECT_EQ(quenor::runProgram("umount", {place}), 0);
     EXPECT_EQ(disk.check(), Disk::Usable);
-    EXPECT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", "/tmp/vex-mount/disk"}), 0);
+    EXPECT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", place}), 0);
     EXPECT_EQ(disk.check(), Disk::Failed);
 
     // One that no table names is known from an earlier start.
-    quenor::Settings::instance().programFolder = "/tmp/vex-mount";
-    const std::string other = "/tmp/vex-mount/other";
+    quenor::Settings::instance().programFolder = top;
+    const std::string other = top + "/other";
     EXPECT_EQ(quenor::runProgram("mkdir", {other, other + "/records"}), 0);
     EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", other}), 0);
     EXPECT_EQ(quenor::runProgram("mkdir", {other + "/records"}), 0);

@@ -16,7 +16,6 @@ using namespace vexcore;
 namespace {
 
 constexpr char Name[] = "me(p@ss,word)@\\\\host\\videos\\cameras";
-constexpr char Top[] = "/tmp/vex-share";
 
 std::string contentOf(const std::string& path) {
     std::ifstream file(path);
@@ -26,14 +25,12 @@ std::string contentOf(const std::string& path) {
 }  // namespace
 
 TEST(ShareDisk, TakesTheMountThatIsThere) {
-    if (!quenor::isInNamespace("mkdir -p /tmp/vex-share\n"
-                               "mount -t tmpfs none /tmp/vex-share\n"
-                               "mkdir /tmp/vex-share/here\n"
-                               "mount -t tmpfs //host/videos /tmp/vex-share/here\n"
-                               "mkdir /tmp/vex-share/here/cameras\n")) {
+    if (!quenor::isInNamespace("mkdir $TMPDIR/here\n"
+                               "mount -t tmpfs //host/videos $TMPDIR/here\n"
+                               "mkdir $TMPDIR/here/cameras\n")) {
         return;
     }
-    const std::string root = findRoot(DiskKind::Share, Name), mount = std::string(Top) + "/here";
+    const std::string root = findRoot(DiskKind::Share, Name), mount = std::filesystem::temp_directory_path() / "here";
     EXPECT_EQ(root, mount + "/cameras");
     EXPECT_EQ(findDisk(DiskKind::Share, "/tmp"), nullptr);
     const auto disk = findDisk(DiskKind::Share, root);
@@ -48,20 +45,18 @@ TEST(ShareDisk, TakesTheMountThatIsThere) {
 }
 
 TEST(ShareDisk, MountsOnlyWithLeaveAndTellsNobodyThePassword) {
-    if (!quenor::isInNamespace("mkdir -p /tmp/vex-share\n"
-                               "mount -t tmpfs none /tmp/vex-share\n"
-                               "cat > /tmp/vex-share/mount.cifs <<'END'\n"
+    if (!quenor::isInNamespace("cat > $TMPDIR/mount.cifs <<'END'\n"
                                "#!/bin/sh\n"
-                               "echo \"$@\" > /tmp/vex-share/arguments\n"
+                               "echo \"$@\" > $TMPDIR/arguments\n"
                                "file=${4##*credentials=}\n"
-                               "{ stat -c %a \"$file\"; cat \"$file\"; } > /tmp/vex-share/account\n"
+                               "{ stat -c %a \"$file\"; cat \"$file\"; } > $TMPDIR/account\n"
                                "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\"\n"
                                "END\n"
-                               "chmod +x /tmp/vex-share/mount.cifs\n"
-                               "export PATH=/tmp/vex-share:$PATH\n")) {
+                               "chmod +x $TMPDIR/mount.cifs\n"
+                               "export PATH=$TMPDIR:$PATH\n")) {
         return;
     }
-    const std::string top = Top;
+    const std::string top = std::filesystem::temp_directory_path();
     quenor::Settings::instance().programFolder = top;
     const auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name));
     ASSERT_NE(disk, nullptr);

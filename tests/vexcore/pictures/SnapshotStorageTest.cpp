@@ -143,7 +143,7 @@ TEST_F(SnapshotStorageTest, DeletesNothingWhereThatDoesNotHelp) {
 }
 
 TEST_F(SnapshotStorageTest, MakesRoomOnADiskThatOthersHaveFilled) {
-    if (!quenor::isInNamespace("mount -t tmpfs -o size=100m none /tmp")) return;
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=100m none $TMPDIR")) return;
     ASSERT_EQ(store(picture(10), Noon * Second), 0);
     ASSERT_EQ(store(picture(10), (Noon - 1) * Second), 0);
     EXPECT_THAT(times(), testing::ElementsAre(-1000));

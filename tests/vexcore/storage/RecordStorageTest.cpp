@@ -155,12 +155,13 @@ TEST_F(RecordStorageTest, GoesOnOnAnotherDisk) {
 }
 
 TEST(RecordStorage, GoesOnWhenOthersFillTheDisk) {
-    if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none /mnt")) return;
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none $TMPDIR")) return;
+    const TempFolder folder;
     {
-        TestRecorder recorder({"/mnt"}, 30, {Gate});
+        TestRecorder recorder({folder / ""}, 30, {Gate});
         recorder.camera.setTime(Noon + 43'000);
         ASSERT_EQ(recorder.record(50), 0);
-        std::ofstream other("/mnt/other", std::ios::binary);
+        std::ofstream other(folder / "other", std::ios::binary);
         while (other.write(std::string(4096, 'x').data(), 4096).flush()) continue;
         EXPECT_EQ(recorder.record(900), 0);  // over midnight, which needs another index, and round the disk
         recorder.storage.close();
@@ -169,7 +170,7 @@ TEST(RecordStorage, GoesOnWhenOthersFillTheDisk) {
         EXPECT_GT(segments[0].end - segments[0].begin, 150);
         EXPECT_TRUE(recorder.recorded.ends_with(play(recorder.disks, Gate, {Noon})));
     }
-    EXPECT_EQ(runRecords("check", "/mnt"), "\n");
+    EXPECT_EQ(runRecords("check", folder / ""), "\n");
 }
 
 TEST_F(RecordStorageTest, DeletesNothingForFilesThatItCantUse) {
