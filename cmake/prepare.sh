@@ -31,6 +31,21 @@ install_packages() {
         fail "The packages could not be installed. Is there a network? Then try: apt-get update && apt-get install $missing"
 }
 
+# Reads what a build says, and tells that it goes on; on a terminal also how far it is.
+show_progress() {
+    local line text="Building (the first time takes a few minutes) ..." told=
+    while read -r line; do
+        [[ $line =~ ^\[([0-9]+)/([0-9]+)\] && ($told || $line == *" Building "*) ]] || continue
+        if [ -t 1 ]; then
+            printf '\r%s %s of %s' "$text" "${BASH_REMATCH[@]:1}"
+        elif [ -z "$told" ]; then
+            echo "$text"
+        fi
+        told=yes
+    done
+    [ -z "$told" ] || [ ! -t 1 ] || echo
+}
+
 # Builds a preset with all cores; says nothing of it when there is nothing to do.
 build() {
     local log=build/$1.log
@@ -39,8 +54,7 @@ build() {
         tail -n 30 "$log" >&2
         fail "CMake could not set up the build; the lines above say why. 'rm -r build' starts afresh."
     fi
-    if ! cmake --build --preset "$1" 2>&1 | tee "$log" |
-        awk '/ Building / && !told++ { print "Building (the first time takes a few minutes) ..."; fflush() }'; then
+    if ! cmake --build --preset "$1" 2>&1 | tee "$log" | show_progress; then
         grep -E -m 20 'error|FAILED|undefined' "$log" >&2 || tail -n 30 "$log" >&2
         fail "The build failed; the whole story is in $log."
     fi
