@@ -1,9 +1,9 @@
 #include "pelorus/controller/DeviceControllerImpl.h"
+#include "pelorus/controller/DeviceSessionCreator.h"
 #include "pelorus/messages/ChannelId.h"
 #include "pelorus/messages/DeviceSecurityParam.h"
 #include "pelorus/messages/EtChangePasswordReq.h"
 #include "pelorus/messages/EtOperatorType.h"
-#include "pelorus/messages/EtSessionId.h"
 #include "pelorus/messages/EtUserName.h"
 #include "pelorus/messages/PrivilegeGroup.h"
 #include "pelorus/messages/PrivilegeUser.h"
@@ -15,6 +15,11 @@
 #include "pelorus/messages/UserPasswordLevel.h"
 
 namespace pelorus {
+namespace {
+
+constexpr int checkTimeoutMs = 5000;
+
+}  // namespace
 
 int DeviceControllerImpl::setDeviceSecurityParam(const DeviceSecurityParam& item, int channel) {
     return write(33508, {ChannelId(channel), item});
@@ -23,12 +28,14 @@ int DeviceControllerImpl::getDeviceSecurityParam(DeviceSecurityParam& out, int c
     return read(33506, {ChannelId(channel)}, out);
 }
 
-// The second login shares the connection, so it ends at once. A device may take that for the end of this session.
+// Over a connection of its own: a device may take the log-out for that of everybody who shares one.
 int DeviceControllerImpl::checkUserLogin(const User& user) {
-    const auto param = enciphered(UserParam().setUserName(user.getUserName()).setPassword(user.getPassword()));
-    EtSessionId session;
-    if (const int result = read(11001, {param}, session)) return result;
-    write(11003, {param});
+    if (!getSession()) return -4;
+    DeviceInfoEx device = getSession()->getDeviceInfo();
+    device.setUserID(user.getUserName()).setPassword(user.getPassword());
+    int session = 0;
+    if (const int result = createDeviceSession(device, checkTimeoutMs, session)) return result;
+    destroyDeviceSession(session);
     return 0;
 }
 

@@ -418,24 +418,6 @@ TEST_F(OperationsTest, PreferTheBlindAreaOfTheChannel) {
     EXPECT_EQ(area, first);
 }
 
-TEST_F(OperationsTest, CheckALoginAndLogOutAgain) {
-    const User user = User().setUserName("somebody").setPassword("secret");
-    answerWith(11002, EtSessionId(5));
-    EXPECT_EQ(controller_.checkUserLogin(user), 0) << "whatever the second command gives";
-    ASSERT_EQ(device_->requests.size(), 2u);
-    for (const int commandId : {11001, 11003}) {
-        const ScriptedDevice::Request& request = device_->requests[commandId == 11003];
-        EXPECT_EQ(request.commandId, commandId);
-        convert(*request.messages.at(0), quenor::decodePasswordField);
-        EXPECT_EQ(contentOf(*request.messages[0]),
-                  contentOf(UserParam().setUserName("somebody").setPassword("secret")));
-    }
-    device_->requests.clear();
-    device_->answer.result = -502;
-    EXPECT_EQ(controller_.checkUserLogin(user), -502);
-    EXPECT_EQ(device_->requests.size(), 1u);
-}
-
 TEST_F(OperationsTest, HandRawCommandsToTheSession) {
     answerWith(30004, QNString());
     device_->answer.bytes = "bytes";
@@ -469,6 +451,22 @@ TEST(SDK_DeviceControllerTest, ChangesTheNetworkOfADevice) {
     EXPECT_EQ(changed, networks);
     EXPECT_EQ(destroyDeviceSession(session), 0);
     EXPECT_EQ(controller.getAllHostNetwork(changed), -4);
+}
+
+TEST(SDK_DeviceControllerTest, ChecksALoginAndKeepsItsOwn) {
+    const SimulatedDevice device;
+    int session = 0;
+    ASSERT_EQ(createDeviceSession(device.record(), 5000, session), 0);
+    SDK_DeviceController controller;
+    const User user = User().setUserName("admin").setPassword("secret");
+    EXPECT_EQ(controller.checkUserLogin(user), -4);
+    ASSERT_TRUE(controller.attachSession(session));
+    EXPECT_EQ(controller.checkUserLogin(user), 0);
+    EXPECT_EQ(device.count(11003), 1) << "it logs out again";
+    EXPECT_EQ(controller.checkUserLogin(User(user).setPassword("wrong")), -502);
+    std::vector<HostNetwork> networks;
+    EXPECT_EQ(controller.getAllHostNetwork(networks), 0);
+    EXPECT_EQ(destroyDeviceSession(session), 0);
 }
 
 TEST(DeviceControllerImplTest, TellsOfFailures) {
