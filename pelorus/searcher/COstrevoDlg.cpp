@@ -140,10 +140,7 @@ void COstrevoDlg::clearAll() {
 void COstrevoDlg::showCount() { count_->setText(text("label_DeviceCount", {QString::number(devices_->rowCount())})); }
 
 void COstrevoDlg::onDeviceMessage() {
-    for (const FoundDeviceInfo& device : listener_.takeDevices()) {
-        devices_->showDevice(device);
-        if (device.getDeviceId() == selected_.getDeviceId()) selected_ = device;
-    }
+    for (const FoundDeviceInfo& device : listener_.takeDevices()) devices_->showDevice(device);
 }
 
 // The arrow keys come here alone, so that the pane never belongs to another device than the one that is marked.
@@ -151,19 +148,23 @@ void COstrevoDlg::selectDevice() {
     const int row = devices_->selectedRow();
     cancelReading();
     refused_ = nullptr;
-    selected_ = row == -1 ? FoundDeviceInfo() : devices_->deviceAt(row);
-    pane_->clearDetailFields();
-    pane_->showDevice(selected_.getDeviceId(), selected_.getIp());
+    pane_->showDevice(row == -1 ? ChosenDevice() : ChosenDevice{devices_->deviceAt(row)});
 }
 
 void COstrevoDlg::readDevice(int row) {
-    selected_ = devices_->deviceAt(row);
+    pane_->showDevice({devices_->deviceAt(row)});
     if (pane_->getAccount().getUserName().empty() || pane_->getAccount().getPassword().empty()) askUserInfo();
     refused_ = nullptr;
-    pane_->showDevice(selected_.getDeviceId(), selected_.getIp());
+    settings_.read(accessToDevice(), begin(&COstrevoDlg::showDeviceNetwork));
+}
+
+// With the key that stands in the file by now. No job may be on while it changes.
+NetworkSettings::Access COstrevoDlg::accessToDevice() {
     settings_.cancel();
     takeCipherKey(SearcherToolConfigReader(configPath().toStdString()));
-    settings_.read(selected_, pane_->getAccount(), begin(&COstrevoDlg::showDeviceNetwork));
+    const ChosenDevice& device = pane_->getDevice();
+    const std::string other = devices_->findOwner(device.found.getIp(), device.found.getDeviceId());
+    return {.device = device, .account = pane_->getAccount(), .isAlone = other.empty()};
 }
 
 void COstrevoDlg::askUserInfo() {
@@ -177,9 +178,9 @@ void COstrevoDlg::askUserInfo() {
 }
 
 void COstrevoDlg::showDeviceNetwork(const Outcome& outcome) {
-    if (outcome.result == 0) return pane_->showNetwork(outcome.network);
+    if (outcome.result == 0) return pane_->showDevice(outcome.device);
     pane_->showProposedNetwork();
-    if (outcome.hint == "msg_ReadOtherNetwork") pane_->askAddress();
+    if (outcome.hint == "msg_ReadOtherNetwork" || outcome.hint == "msg_ReadAnotherDevice") pane_->askAddress();
     if (outcome.wrongLogin) {
         refused_ = &COstrevoDlg::readMarked;
         pane_->askPassword();
@@ -188,7 +189,7 @@ void COstrevoDlg::showDeviceNetwork(const Outcome& outcome) {
 }
 
 void COstrevoDlg::motify() {
-    if (selected_.getDeviceId().empty()) return showMessage(this, text("msg_NoDevice"));
+    if (pane_->getDevice().found.getDeviceId().empty()) return showMessage(this, text("msg_NoDevice"));
     if (!pane_->validateDetailFields()) return;
     const QStringList doubts = findDoubts();
     if (doubts.isEmpty()) return change();
@@ -203,32 +204,31 @@ QStringList COstrevoDlg::findDoubts() const {
     const HostNetwork wanted = pane_->fillHostNetworkFromPane();
     if (wanted.getDHCP()) return doubts;
     for (const auto& [key, value] : findAddressDoubts(wanted)) doubts << text(key, {QString::fromStdString(value)});
-    // Several new devices may have one address, which each keeps until it gets its own.
+    const ChosenDevice& device = pane_->getDevice();
     const std::string& address = wanted.getLocalIp();
-    const std::string owner = devices_->findOwner(address, selected_.getDeviceId());
-    if (address != selected_.getIp() && !owner.empty()) {
-        doubts << text("msg_TakenIP", {QString::fromStdString(address), QString::fromStdString(owner)});
+    if (address == device.found.getIp()) {
+        const std::string& now = devices_->deviceAt(devices_->selectedRow()).getIp();
+        if (device.hasMovedTo(now)) doubts << text("msg_MovedIP", {QString::fromStdString(now)});
+        return doubts;  // several new devices may have one address, which each keeps until it gets its own
     }
+    const std::string owner = devices_->findOwner(address, device.found.getDeviceId());
+    if (!owner.empty()) doubts << text("msg_TakenIP", {QString::fromStdString(address), QString::fromStdString(owner)});
     return doubts;
 }
 
 void COstrevoDlg::change() {
-    settings_.cancel();
-    takeCipherKey(SearcherToolConfigReader(configPath().toStdString()));
+    const NetworkSettings::Access access = accessToDevice();
     changing_ = true;
-    settings_.change(selected_, pane_->getAccount(), pane_->fillHostNetworkFromPane(), begin(&COstrevoDlg::showChange));
+    settings_.change(access, pane_->fillHostNetworkFromPane(), begin(&COstrevoDlg::showChange));
 }
 
 void COstrevoDlg::showChange(const Outcome& outcome) {
     refused_ = outcome.wrongLogin ? &COstrevoDlg::motify : nullptr;
     if (outcome.wrongLogin) pane_->askPassword();
     if (outcome.result != 0) return showFailure(text("msg_motifyFail") + ' ' + explain(outcome.hint, outcome.result));
-    if (outcome.overSession) devices_->updateRow(outcome.device);
+    if (outcome.overSession) devices_->updateRow(outcome.device.found);
     // The list may have been cleared meanwhile.
-    if (selected_.getDeviceId() == outcome.device.getDeviceId()) {
-        selected_ = outcome.device;
-        pane_->showNetwork(pane_->fillHostNetworkFromPane());
-    }
+    if (pane_->getDevice().found.getDeviceId() == outcome.device.found.getDeviceId()) pane_->showDevice(outcome.device);
     showMessage(this, text("msg_motifySuccess"));
 }
 

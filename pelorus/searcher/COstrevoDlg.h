@@ -41,6 +41,7 @@ private:
     void showDeviceNetwork(const Outcome& outcome);
     void motify();
     QStringList findDoubts() const;
+    NetworkSettings::Access accessToDevice();
     void change();
     void showChange(const Outcome& outcome);
     void tryAgain();
@@ -65,7 +66,6 @@ private:
     const SearcherToolConfigReader config_;
     ExampleDeviceInfoListener listener_;
     NetworkSettings settings_;
-    FoundDeviceInfo selected_;  // the marked row's device; without an id when none is marked
     int job_ = 0;
     bool changing_ = false;
     void (COstrevoDlg::*refused_)() = nullptr;  // what a wrong login has prevented

@@ -113,9 +113,11 @@ void DevicePane::layOut(const SearcherToolConfigReader& config) {
     layout->addWidget(note_, 1);
 }
 
-void DevicePane::showDevice(const std::string& id, const std::string& ip) {
-    deviceId_->setText(QString::fromStdString(id));
-    deviceIp_->setValue(ip);
+void DevicePane::showDevice(const ChosenDevice& device) {
+    device_ = device;
+    deviceId_->setText(QString::fromStdString(device.found.getDeviceId()));
+    deviceIp_->setValue(device.found.getIp());
+    showNetwork(device.network.value_or(HostNetwork()), false);
 }
 
 void DevicePane::showNetwork(const HostNetwork& network, bool isProposal) {
@@ -136,11 +138,6 @@ QStringList DevicePane::getProposals() const {
     return lines;
 }
 
-void DevicePane::clearDetailFields() {
-    showDevice("", "");
-    showNetwork(HostNetwork());
-}
-
 bool DevicePane::validateDetailFields() {
     if (fixed_->isChecked()) {
         for (const auto& [field, missing] : needed_) {
@@ -157,8 +154,7 @@ bool DevicePane::validateDetailFields() {
 }
 
 HostNetwork DevicePane::fillHostNetworkFromPane() const {
-    return HostNetwork()
-        .setNetId(1)
+    return device_.network.value_or(HostNetwork().setNetId(1))
         .setIPProtoVer(1)
         .setDHCP(!fixed_->isChecked())
         .setLocalIp(deviceIp_->value().toStdString())

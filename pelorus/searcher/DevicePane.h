@@ -6,9 +6,9 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-#include "pelorus/messages/HostNetwork.h"
 #include "pelorus/messages/User.h"
 #include "pelorus/searcher/CheckedField.h"
+#include "pelorus/searcher/engine/ChosenDevice.h"
 #include "pelorus/searcher/engine/SearcherToolConfigReader.h"
 
 namespace pelorus {
@@ -19,17 +19,17 @@ class DevicePane : public QGroupBox {
 public:
     explicit DevicePane(const SearcherToolConfigReader& config);
 
-    void showDevice(const std::string& id, const std::string& ip);
-    /// What the device has said, or taken.
-    void showNetwork(const HostNetwork& network) { showNetwork(network, false); }
-    /// What the configuration proposes, when the device's own settings are unknown.
+    /// Shows a device, or none, in place of the one before. What has been typed for that one is gone.
+    void showDevice(const ChosenDevice& device);
+    const ChosenDevice& getDevice() const { return device_; }
+    /// What the configuration proposes, when the device's own settings can't be read.
     void showProposedNetwork() { showNetwork(proposed_, true); }
     /// The proposals that nobody has typed over, a line for each.
     QStringList getProposals() const;
-    void clearDetailFields();
 
     /// False when something is missing or can't be read; the user has been told what.
     bool validateDetailFields();
+    /// The device's settings with what has been typed over them.
     HostNetwork fillHostNetworkFromPane() const;
 
     User getAccount() const;
@@ -61,6 +61,7 @@ private:
 
     const SearcherToolConfigReader config_;
     const HostNetwork proposed_;
+    ChosenDevice device_;
 
     QWidget* const fields_;
     QLineEdit* const deviceId_;

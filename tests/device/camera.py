@@ -54,6 +54,7 @@ class Settings:
     broadcast: int = 0
     center: str = ''           # older protocol: where it registers, see older/center.py
     networks: list = field(default_factory=list)  # further HostNetwork records, as attributes
+    cards: bool = False        # each network is a card: it is reached by all their addresses, and searches find them in turn
     script: list = field(default_factory=list)    # rules for this device alone
 
 
@@ -98,6 +99,7 @@ class Camera:
                     PrimaryDNSIp=settings.dns, SpareDNSIp=settings.spare_dns, IPProtoVer=1 if version == 4 else 2)
         self.networks = [{name: str(network.get(name, 0 if name in ('NetId', 'WorkingType', 'IPProtoVer') else ''))
                           for name in NETWORK_FIELDS} for network in [main, *settings.networks]]
+        self.searches = itertools.count()
         self.records = {'DeviceId': Element('DeviceId', Id=settings.id),
                         'DeviceName': Element('DeviceName', Name=settings.name),
                         'DevicePort': Element('DevicePort', DeviceId=settings.id, ControlPort=str(settings.port)),
@@ -114,10 +116,14 @@ class Camera:
     def set_port(self, port):
         self.records['DevicePort'].set('ControlPort', str(port))
 
-    def summary(self):
+    @property
+    def other_addresses(self):
+        return [network['LocalIp'] for network in self.networks[1:]] if self.settings.cards else []
+
+    def summary(self, address=None):
         own = self.settings
         return Element('DeviceSummaryInfo', DeviceId=self.id, DeviceType=str(own.type),
-                       DeviceName=self.records['DeviceName'].get('Name', ''), DeviceIP=self.address,
+                       DeviceName=self.records['DeviceName'].get('Name', ''), DeviceIP=address or self.address,
                        DevicePort=str(self.port), MACAddr=own.mac, ManufacturerName='Simulated', ManufacturerId='SIM',
                        ProductModel=own.model, SN=own.id, SoftWareInfo=own.software, HardWareInfo=own.hardware)
 
@@ -139,7 +145,8 @@ class Camera:
     def execute_for_group(self, request):
         """A command that every device of the group hears; None when it isn't for this one."""
         if request.command == 30539:
-            return 0, [self.summary()]
+            addresses = [self.address, *self.other_addresses]
+            return 0, [self.summary(addresses[next(self.searches) % len(addresses)])]
         if request.command == 32506 and request.get('DeviceId', 'Id') == self.id:
             return (self.write_networks(request) if self.login_user(request, 'User') else (self.settings.refusal, []))
         return None

@@ -81,7 +81,7 @@ class Station:
         self.wanted = address, self.camera.port
 
     async def listen(self, address, port):
-        server = await asyncio.start_server(self.serve, address, port)
+        server = await asyncio.start_server(self.serve, [address, *self.camera.other_addresses], port)
         port = server.sockets[0].getsockname()[1]
         try:
             probes, _ = await asyncio.get_running_loop().create_datagram_endpoint(lambda: Probes(self), (address, port))

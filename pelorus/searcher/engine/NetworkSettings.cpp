@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "base/text/PasswordField.h"
+#include "base/text/Strings.h"
+#include "pelorus/messages/DeviceSummaryInfo.h"
 #include "pelorus/searcher/engine/CMSDeviceModifyer.h"
 #include "pelorus/searcher/engine/DeviceLogin.h"
 #include "platform/Neighbours.h"
@@ -19,6 +21,7 @@ namespace {
 constexpr int sessionOnly = 5;  // a type of device
 
 constexpr int noThread = -12;
+constexpr int notOpen = -503;
 constexpr int missingKey = -663;
 constexpr int notFound = -16;
 constexpr int anotherDevice = -734;
@@ -38,14 +41,26 @@ bool isInOtherNetwork(const FoundDeviceInfo& device) {
 
 std::string hintForReading(int result, const FoundDeviceInfo& device) {
     if (isWrongLogin(result)) return "msg_ReadWrongLogin";
-    const bool changeable = isNoAnswer(result) && device.getDeviceType() != sessionOnly && isInOtherNetwork(device);
-    return changeable ? "msg_ReadOtherNetwork" : "msg_ReadFail";
+    const bool hearsGroup = device.getDeviceType() != sessionOnly;
+    if (result == anotherDevice) return hearsGroup ? "msg_ReadAnotherDevice" : "msg_AnotherDevice";
+    return hearsGroup && isNoAnswer(result) && isInOtherNetwork(device) ? "msg_ReadOtherNetwork" : "msg_ReadFail";
 }
 
-std::string hintForChange(int result) {
+std::string hintForChange(int result, bool wasSent) {
     if (isWrongLogin(result)) return "msg_WrongLogin";
     if (result == anotherDevice) return "msg_AnotherDevice";
-    return isNoAnswer(result) ? "msg_NoAnswer" : "msg_Refused";
+    if (isNoAnswer(result)) return "msg_NoAnswer";
+    if (wasSent) return "msg_Refused";
+    switch (result) {
+        case notFound:
+            return "msg_NoSuchCard";
+        case noThread:
+            return "msg_NoThread";
+        case notOpen:
+            return "msg_NotOpen";
+        default:
+            return "msg_Refused";
+    }
 }
 
 DeviceInfoEx accessTo(const FoundDeviceInfo& device, const User& account) {
@@ -60,7 +75,7 @@ DeviceInfoEx accessTo(const FoundDeviceInfo& device, const User& account) {
 /// One reading or, with wanted settings, one change.
 class NetworkSettings::Job {
 public:
-    Job(const FoundDeviceInfo& device, const User& account, std::optional<HostNetwork> wanted, Done done);
+    Job(const Access& access, std::optional<HostNetwork> wanted, Done done);
     ~Job();
 
     Step getStep() const { return step_; }
@@ -75,14 +90,15 @@ private:
     int logIn();
     int readNetworks();
 
-    const FoundDeviceInfo device_;
-    const User account_;
+    const Access access_;
+    const FoundDeviceInfo& found_ = access_.device.found;
     const std::optional<HostNetwork> wanted_;
     const Done done_;
 
     Outcome outcome_;
     std::vector<HostNetwork> networks_;
-    HostNetwork* network_ = nullptr;  // the one by which the device was found
+    HostNetwork* network_ = nullptr;  // of the card by which the device was found
+    bool wasSent_ = false;            // so that the result is the device's word about its new settings
 
     std::atomic<Step> step_{Step::idle};
     std::atomic<bool> cancelled_{false};
@@ -91,14 +107,12 @@ private:
     quenor::Thread thread_;
 };
 
-NetworkSettings::Job::Job(const FoundDeviceInfo& device, const User& account, std::optional<HostNetwork> wanted,
-                          Done done)
-    : device_(device),
-      account_(account),
+NetworkSettings::Job::Job(const Access& access, std::optional<HostNetwork> wanted, Done done)
+    : access_(access),
       wanted_(std::move(wanted)),
       done_(std::move(done)),
-      login_(accessTo(device, account)) {
-    outcome_.device = device;
+      login_(accessTo(access.device.found, access.account)) {
+    outcome_.device = access.device;
     if (!thread_.start("NetworkSettings", [this] { run(); })) finish(noThread);
 }
 
@@ -123,7 +137,7 @@ void NetworkSettings::Job::finish(int result) {
     if (result == missingKey) {
         outcome_.hint = "msg_KeyLength";
     } else if (result != 0) {
-        outcome_.hint = wanted_ ? hintForChange(result) : hintForReading(result, device_);
+        outcome_.hint = wanted_ ? hintForChange(result, wasSent_) : hintForReading(result, found_);
     }
     if (!cancelled_) done_(outcome_);
 }
@@ -131,32 +145,34 @@ void NetworkSettings::Job::finish(int result) {
 int NetworkSettings::Job::read() {
     if (const int result = logIn()) return result;
     if (const int result = readNetworks()) return result;
-    outcome_.network = *network_;
+    outcome_.device.network = *network_;
+    for (const HostNetwork& network : networks_) outcome_.device.cardAddresses.insert(network.getLocalIp());
     return 0;
 }
 
 int NetworkSettings::Job::change() {
-    if (device_.getDeviceId().empty()) return notFound;
-    const int groupResult = device_.getDeviceType() == sessionOnly ? noAnswer : changeThroughGroup();
+    if (found_.getDeviceId().empty()) return notFound;
+    const int groupResult = found_.getDeviceType() == sessionOnly ? noAnswer : changeThroughGroup();
     int result = groupResult == 0 || cancelled_ ? groupResult : changeOverSession();
-    // What the device has said through the group counts, when nobody or another one answers at its address.
-    const bool isMet = !isNoAnswer(result) && result != anotherDevice;
-    if (result != 0 && !isNoAnswer(groupResult) && (!isMet || isWrongLogin(groupResult))) result = groupResult;
-    if (result == 0 && !wanted_->getDHCP()) outcome_.device.setIp(wanted_->getLocalIp());
+    // What the device has said through the group counts, unless it has said more over a session.
+    const bool hasSaidMore = !isNoAnswer(result) && (wasSent_ || isWrongLogin(result));
+    if (result != 0 && !isNoAnswer(groupResult) && (!hasSaidMore || isWrongLogin(groupResult))) {
+        result = groupResult;
+        wasSent_ = true;
+    }
+    if (result == 0) outcome_.device.network = network_ ? *network_ : *wanted_;
+    if (result == 0 && !wanted_->getDHCP()) outcome_.device.found.setIp(wanted_->getLocalIp());
     return result;
 }
 
 int NetworkSettings::Job::changeThroughGroup() {
     step_ = Step::askingGroup;
-    return modifyer_.setHostNetwork(quenor::IPVersion::v4, *wanted_, account_, DeviceId().setId(device_.getDeviceId()));
+    return modifyer_.setHostNetwork(quenor::IPVersion::v4, *wanted_, access_.account,
+                                    DeviceId().setId(found_.getDeviceId()));
 }
 
-// New devices all have the same address, so this may be another one.
 int NetworkSettings::Job::changeOverSession() {
     if (const int result = logIn()) return result;
-    std::string id;
-    if (const int result = login_.getDeviceId(id)) return result;
-    if (id != device_.getDeviceId()) return anotherDevice;
     if (const int result = readNetworks()) return result;
     network_->setDHCP(wanted_->getDHCP())
         .setGateway(wanted_->getGateway())
@@ -165,19 +181,26 @@ int NetworkSettings::Job::changeOverSession() {
         .setPrimaryDNSIp(wanted_->getPrimaryDNSIp())
         .setSpareDNSIp(wanted_->getSpareDNSIp());
     step_ = Step::writing;
-    outcome_.overSession = true;
+    outcome_.overSession = wasSent_ = true;
     return login_.setAllHostNetwork(networks_);
 }
 
+// New devices all have the same address, so another one may have answered.
 int NetworkSettings::Job::logIn() {
     step_ = Step::loggingIn;
-    return login_.open();
+    if (const int result = login_.open()) return result;
+    DeviceSummaryInfo summary;
+    const bool tells = login_.getDeviceSummaryInfo(summary) == 0 && !summary.getDeviceId().empty();
+    // Some devices write their id in capitals here and in small letters there.
+    const bool isRight =
+        tells ? quenor::equalsIgnoreCase(summary.getDeviceId(), found_.getDeviceId()) : access_.isAlone;
+    return isRight ? 0 : anotherDevice;
 }
 
 int NetworkSettings::Job::readNetworks() {
     step_ = Step::reading;
     if (const int result = login_.getAllHostNetwork(networks_)) return result;
-    const auto found = std::ranges::find(networks_, device_.getIp(), &HostNetwork::getLocalIp);
+    const auto found = std::ranges::find(networks_, found_.getIp(), &HostNetwork::getLocalIp);
     if (found == networks_.end()) return notFound;
     network_ = &*found;
     return 0;
@@ -186,14 +209,14 @@ int NetworkSettings::Job::readNetworks() {
 NetworkSettings::NetworkSettings() = default;
 NetworkSettings::~NetworkSettings() = default;
 
-void NetworkSettings::read(const FoundDeviceInfo& device, const User& account, Done done) {
+void NetworkSettings::read(const Access& access, Done done) {
     cancel();
-    job_ = std::make_unique<Job>(device, account, std::nullopt, std::move(done));
+    job_ = std::make_unique<Job>(access, std::nullopt, std::move(done));
 }
 
-void NetworkSettings::change(const FoundDeviceInfo& device, const User& account, const HostNetwork& wanted, Done done) {
+void NetworkSettings::change(const Access& access, const HostNetwork& wanted, Done done) {
     cancel();
-    job_ = std::make_unique<Job>(device, account, wanted, std::move(done));
+    job_ = std::make_unique<Job>(access, wanted, std::move(done));
 }
 
 void NetworkSettings::cancel() { job_.reset(); }

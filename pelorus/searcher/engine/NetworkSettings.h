@@ -4,9 +4,8 @@
 #include <memory>
 #include <string>
 
-#include "pelorus/messages/HostNetwork.h"
 #include "pelorus/messages/User.h"
-#include "pelorus/searcher/engine/FoundDeviceInfo.h"
+#include "pelorus/searcher/engine/ChosenDevice.h"
 
 namespace pelorus {
 
@@ -15,16 +14,23 @@ class NetworkSettings {
 public:
     enum class Step { idle, askingGroup, loggingIn, reading, writing };
 
+    /// Whom a job talks to.
+    struct Access {
+        ChosenDevice device;
+        User account;
+        /// Whether no other device was found at its address. Whoever answers there is then taken for it, when it
+        /// doesn't say who it is.
+        bool isAlone = false;
+    };
+
     struct Outcome {
         int result = 0;
         /// The key of the text that tells the user what has failed and why; empty after a success.
         std::string hint;
         /// Another user name or password may help.
         bool wrongLogin = false;
-        /// The device that was meant, with its new address after a change.
-        FoundDeviceInfo device;
-        /// The settings that were read.
-        HostNetwork network;
+        /// The device that was meant, with what is known of it after a success: the settings that it has told or taken.
+        ChosenDevice device;
         /// The change went over a session, so the list may show it at once. One through the group shows when the device
         /// is found again.
         bool overSession = false;
@@ -37,12 +43,13 @@ public:
     NetworkSettings(const NetworkSettings&) = delete;
     NetworkSettings& operator=(const NetworkSettings&) = delete;
 
-    /// Logs in to the device and reads the settings of the address at which it was found. Cancels a job that is on.
-    void read(const FoundDeviceInfo& device, const User& account, Done done);
+    /// Logs in to the device and reads its settings, but not those of another one that has the same address. Cancels a
+    /// job that is on.
+    void read(const Access& access, Done done);
 
     /// Asks the device through the multicast group; when that doesn't help, logs in and writes. Nothing is written to
     /// another device that has the same address. Cancels a job that is on.
-    void change(const FoundDeviceInfo& device, const User& account, const HostNetwork& wanted, Done done);
+    void change(const Access& access, const HostNetwork& wanted, Done done);
 
     /// Ends a job at once; it reports nothing any more. What a device has been told by then stays.
     void cancel();

@@ -40,6 +40,8 @@ class Request:
 
 
 class Device:
+    other_addresses = ()
+
     def __init__(self, options):
         self.options = options
         self.address, self.port = options.ip, options.port

@@ -7,6 +7,7 @@
 #include <QTest>
 #include <chrono>
 #include <fstream>
+#include <future>
 
 #include "base/Settings.h"
 #include "tests/pelorus/searcher/Window.h"
@@ -47,18 +48,24 @@ END)")) {
     ASSERT_TRUE(window.waitForDevices(4));
     EXPECT_EQ(window.row("REC").mid(1), QStringList({"REC", "30001", "10.1.1.130", "R16", "3.0"}));
 
+    window.clickDevice("NEW-1");
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_EQ(window.field("Subnet Mask:").text(), "255.255.0.0");
+    EXPECT_EQ(window.field("Default Gateway:").text(), "10.1.0.9");
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "10.1.0.8");
+
     window.clickDevice("NEW-2");
     EXPECT_TRUE(window.isBusy());
-    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_TRUE(window.takeMessage().startsWith("Another device has the same address"));
     for (int click = 0; click < 2; ++click) emit window.devices().horizontalHeader()->sectionClicked(1);
     EXPECT_EQ(window.devices().item(0, 1)->text(), "REC");
     EXPECT_EQ(window.field("Device ID:").text(), "NEW-2") << "sorting chooses no other device";
     EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.130");
-    EXPECT_EQ(window.field("Subnet Mask:").text(), "255.255.0.0");
-    EXPECT_EQ(window.field("Default Gateway:").text(), "10.1.0.9");
-    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "10.1.0.8");
+    EXPECT_EQ(window.field("Subnet Mask:").text(), "255.255.255.0") << "that of NEW-1 is no proposal for it";
+    window.type("Default Gateway:", "10.1.0.9");
     window.type("Device IP:", "10.1.0.132");
     QTest::keyClick(&window.field("Device IP:"), Qt::Key_Return);
+    EXPECT_TRUE(window.answerMessage("Yes").contains("Subnet Mask: 255.255.255.0"));
     EXPECT_EQ(window.takeMessage(), success);
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.row("NEW-2")[3] == "10.1.0.132"; }, 20'000));
     EXPECT_EQ(window.row("NEW-1")[3], "10.1.0.130");
@@ -73,6 +80,80 @@ END)")) {
     EXPECT_EQ(window.takeMessage(), success);
     EXPECT_EQ(window.row("REC")[3], "10.1.1.140");
     EXPECT_EQ(window.devices().rowCount(), 4);
+}
+
+TEST(COstrevoDlgTest, ASecondNetworkCardKeepsItsAddress) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "REC", "ip": "10.1.0.130", "cards": true, "networks": [{"NetId": 2, "WorkingType": 3, "IPProtoVer": 1,
+              "LocalIp": "10.1.0.131", "LocalSubnetMask": "255.255.255.0", "Gateway": "10.1.0.1",
+              "PrimaryDNSIp": "10.1.0.7"}]}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.type("Password:", "secret");
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(1));
+    const auto searchUntilAt = [&](const char* address) {  // each search finds the other card
+        window.press("Stop");
+        window.press("Start");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.row("REC")[3] == address; }, 20'000));
+    };
+    searchUntilAt("10.1.0.131");
+    window.clickDevice("REC");
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "10.1.0.7");
+    searchUntilAt("10.1.0.130");
+    EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.131");
+    window.type("Preferred DNS Server:", "10.1.0.8");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), success);
+
+    window.clickDevice("REC");
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.130");
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "192.0.2.53");
+    searchUntilAt("10.1.0.131");
+    window.clickDevice("REC");
+    ASSERT_TRUE(window.waitUntilIdle());
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "10.1.0.8");
+}
+
+TEST(COstrevoDlgTest, AnAddressThatSomebodyElseHasGivenIsNotTakenBackUnasked) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "CAM", "ip": "10.1.0.130"}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.type("Password:", "secret");
+    window.press("Start");
+    ASSERT_TRUE(window.waitForDevices(1));
+    window.clickDevice("CAM");
+    ASSERT_TRUE(window.waitUntilIdle());
+
+    std::promise<int> result;
+    NetworkSettings somebody;
+    somebody.change(
+        {.device = {FoundDeviceInfo().setDeviceId("CAM").setIp("10.1.0.130")},
+         .account = User().setUserName("admin").setPassword("secret")},
+        HostNetwork().setNetId(1).setLocalIp("10.1.0.140").setLocalSubnetMask("255.255.255.0").setGateway("10.1.0.1"),
+        [&](const auto& outcome) { result.set_value(outcome.result); });
+    ASSERT_EQ(result.get_future().get(), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return window.row("CAM")[3] == "10.1.0.140"; }, 20'000));
+    window.type("Preferred DNS Server:", "10.1.0.8");
+    window.press("Motify");
+    EXPECT_TRUE(window.answerMessage("No").contains("10.1.0.140"));
+    EXPECT_EQ(countChanges(), 1);
+
+    window.clickDevice("CAM");
+    ASSERT_TRUE(window.waitUntilIdle());
+    window.type("Preferred DNS Server:", "10.1.0.8");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), success);
+    EXPECT_EQ(window.row("CAM")[3], "10.1.0.140");
 }
 
 TEST(COstrevoDlgTest, AFailureIsToldAndNothingIsSentInVain) {

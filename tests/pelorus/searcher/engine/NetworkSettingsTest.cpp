@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <future>
@@ -37,16 +38,22 @@ protected:
         ASSERT_EQ(devices_.size(), count);
     }
 
+    NetworkSettings::Access accessTo(const std::string& id) {
+        const FoundDeviceInfo& device = devices_[id];
+        const auto hasItsAddress = [&](const auto& other) { return other.second.getIp() == device.getIp(); };
+        return {
+            .device = {device}, .account = account_, .isAlone = std::ranges::count_if(devices_, hasItsAddress) == 1};
+    }
+
     Outcome read(const std::string& id) {
         std::promise<Outcome> outcome;
-        settings_.read(devices_[id], account_, [&](const Outcome& done) { outcome.set_value(done); });
+        settings_.read(accessTo(id), [&](const Outcome& done) { outcome.set_value(done); });
         return outcome.get_future().get();
     }
 
     Outcome change(const std::string& id, const std::string& address) {
         std::promise<Outcome> outcome;
-        settings_.change(devices_[id], account_, wanted(address),
-                         [&](const Outcome& done) { outcome.set_value(done); });
+        settings_.change(accessTo(id), wanted(address), [&](const Outcome& done) { outcome.set_value(done); });
         return outcome.get_future().get();
     }
 
@@ -105,7 +112,7 @@ END)")) {
         const Outcome outcome = change(id, address);
         EXPECT_EQ(outcome.result, 0) << id;
         EXPECT_EQ(outcome.hint, "");
-        EXPECT_EQ(outcome.device.getIp(), address);
+        EXPECT_EQ(outcome.device.found.getIp(), address);
         EXPECT_FALSE(outcome.overSession);
     }
     search(5);
@@ -122,6 +129,8 @@ END)")) {
         return;
     }
     search(2);
+    EXPECT_EQ(read("REC-1").result, 0);
+    EXPECT_EQ(read("REC-2").hint, "msg_AnotherDevice");
     const Outcome refused = change("REC-2", "10.1.0.142");
     EXPECT_NE(refused.result, 0);
     EXPECT_EQ(refused.hint, "msg_AnotherDevice");
@@ -131,13 +140,35 @@ END)")) {
         const Outcome outcome = change(id, address);
         EXPECT_EQ(outcome.result, 0) << id;
         EXPECT_TRUE(outcome.overSession);
-        EXPECT_EQ(outcome.device.getIp(), address);
+        EXPECT_EQ(outcome.device.found.getIp(), address);
         EXPECT_EQ(countWrites(id, "tcp"), 1);
         EXPECT_EQ(countWrites(id, "group"), 0);
     }
     search(2);
     EXPECT_EQ(devices_["REC-1"].getIp(), "10.1.0.141");
     EXPECT_EQ(devices_["REC-2"].getIp(), "10.1.0.142");
+}
+
+TEST_F(NetworkSettingsTest, ADeviceThatDoesNotSayWhoItIsHasToBeTheOnlyOneAtItsAddress) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "MUTE", "ip": "10.1.0.130", "type": 5, "script": ["30521 result=-505", "30541 result=-505"]},
+             {"id": "TWIN-1", "ip": "10.1.0.140", "type": 5, "script": ["30541 number=10000 result=-506"]},
+             {"id": "TWIN-2", "ip": "10.1.0.140", "type": 5},
+             {"id": "Mixed", "ip": "10.1.0.150", "type": 5, "script": ["30541 <DeviceSummaryInfo DeviceId='MIXED'/>"]},
+             {"id": "OTHER", "ip": "10.1.0.150", "type": 5}]
+END)")) {
+        return;
+    }
+    search(5);
+    for (const auto& [id, address] : {std::pair("MUTE", "10.1.0.131"), std::pair("Mixed", "10.1.0.151")}) {
+        EXPECT_EQ(read(id).result, 0) << id;
+        EXPECT_EQ(change(id, address).result, 0) << id;
+        EXPECT_EQ(countWrites(id, "tcp"), 1);
+    }
+    EXPECT_EQ(read("TWIN-1").hint, "msg_AnotherDevice");
+    EXPECT_EQ(change("TWIN-1", "10.1.0.141").hint, "msg_AnotherDevice");
+    EXPECT_EQ(countWrites("TWIN-1", "tcp"), 0);
 }
 
 TEST_F(NetworkSettingsTest, ARefusalOfAnotherDeviceDoesNotHideTheSuccess) {
@@ -174,20 +205,25 @@ TEST_F(NetworkSettingsTest, AFailureSaysWhatItIs) {
     if (!isInDeviceNetwork(R"(
         devices 0 <<END
             [{"id": "LOCKED", "ip": "10.1.0.130", "password": "another"},
-             {"id": "OTHER", "ip": "10.1.0.150"}, {"id": "HIDDEN", "ip": "10.1.0.150", "password": "another"}]
+             {"id": "OTHER", "ip": "10.1.0.150"}, {"id": "HIDDEN", "ip": "10.1.0.150", "password": "another"},
+             {"id": "ROUTED", "ip": "10.1.0.160", "type": 5, "script": ["32504 <HostNetworkList/>"]}]
 END)")) {
         return;
     }
-    search(3);
+    search(4);
     EXPECT_EQ(read("LOCKED").hint, "msg_ReadWrongLogin");
     EXPECT_EQ(change("LOCKED", "10.1.0.131").hint, "msg_WrongLogin");
     EXPECT_EQ(change("HIDDEN", "10.1.0.151").hint, "msg_WrongLogin") << "OTHER answers at its address";
+
+    EXPECT_EQ(read("HIDDEN").hint, "msg_ReadAnotherDevice");
+    EXPECT_EQ(read("ROUTED").hint, "msg_ReadFail");
+    EXPECT_EQ(change("ROUTED", "10.1.0.161").hint, "msg_NoSuchCard") << "nobody has refused anything";
 
     const Outcome refused = change("OTHER", "no address");
     EXPECT_EQ(refused.result, -8);
     EXPECT_EQ(refused.hint, "msg_Refused");
     EXPECT_FALSE(refused.wrongLogin);
-    EXPECT_EQ(refused.device, devices_["OTHER"]);
+    EXPECT_EQ(refused.device.found, devices_["OTHER"]);
 
     const int written = countWrites("OTHER", "group");
     EXPECT_NE(change("nobody", "10.1.0.151").hint, "");
@@ -213,17 +249,18 @@ END)")) {
     search(3);
     const Outcome outcome = read("SLOW");
     ASSERT_EQ(outcome.result, 0) << outcome.hint;
-    EXPECT_EQ(outcome.network.getLocalIp(), "10.1.0.130");
-    EXPECT_EQ(outcome.network.getLocalSubnetMask(), "255.255.0.0");
-    EXPECT_EQ(outcome.network.getGateway(), "10.1.0.9");
-    EXPECT_EQ(outcome.network.getPrimaryDNSIp(), "10.1.0.8");
+    ASSERT_TRUE(outcome.device.network);
+    EXPECT_EQ(outcome.device.network->getLocalIp(), "10.1.0.130");
+    EXPECT_EQ(outcome.device.network->getLocalSubnetMask(), "255.255.0.0");
+    EXPECT_EQ(outcome.device.network->getGateway(), "10.1.0.9");
+    EXPECT_EQ(outcome.device.network->getPrimaryDNSIp(), "10.1.0.8");
 
     const auto unexpected = [](const Outcome& done) { ADD_FAILURE() << "reported " << done.result; };
     for (const char* id : {"SILENT", "GONE"}) {  // while it logs in and while it connects
-        settings_.read(devices_[id], account_, unexpected);
+        settings_.read(accessTo(id), unexpected);
         cancelDuring(NetworkSettings::Step::loggingIn);
     }
-    settings_.change(devices_["SILENT"], account_, wanted("10.1.0.141"), unexpected);
+    settings_.change(accessTo("SILENT"), wanted("10.1.0.141"), unexpected);
     cancelDuring(NetworkSettings::Step::askingGroup);
 }
 
