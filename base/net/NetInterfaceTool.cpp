@@ -26,4 +26,17 @@ std::vector<std::string> NetInterfaceTool::getAdapterIPList(const std::string& a
     return texts;
 }
 
+std::vector<NetInterface> NetInterfaceTool::getNetInterfaces() {
+    std::vector<NetInterface> interfaces;
+    for (const std::string& name : getAdapterNames()) {
+        const std::vector<std::string> addresses = getAdapterIPList(name);
+        if (addresses.empty()) {
+            DebugPrinter::print(2, "strIPList empty \n");
+        } else {
+            interfaces.push_back({addresses.front(), name});
+        }
+    }
+    return interfaces;
+}
+
 }  // namespace quenor

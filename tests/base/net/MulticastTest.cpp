@@ -68,6 +68,8 @@ TEST(AdapterListTest, NamesEthernetAdaptersWithTheirAddresses) {
     EXPECT_EQ(NetInterfaceTool::getAdapterIPList("cam1"), std::vector<std::string>{"10.1.1.1"});
     EXPECT_TRUE(NetInterfaceTool::getAdapterIPList("far1").empty());
     EXPECT_TRUE(NetInterfaceTool::getAdapterIPList("lo").empty());
+    EXPECT_EQ(NetInterfaceTool::getNetInterfaces(),
+              (std::vector<NetInterface>{{"10.1.0.1", "cam0"}, {"10.1.1.1", "cam1"}}));
     EXPECT_EQ(localAddresses(IPVersion::v4), (std::vector<std::string>{"10.1.0.1", "10.1.1.1"}));
 }
 
