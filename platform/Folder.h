@@ -14,6 +14,7 @@ bool makeFolder(const std::string& path);
 struct FolderEntry {
     std::string name;
     bool isFolder = false;
+    std::int64_t length = -1;  // only where lists tell it, as those of servers do
 };
 /// All that lies in a folder, sorted by name. A list that broke off is a failure and gives nothing.
 bool listFolder(const std::string& path, std::vector<FolderEntry>& entries);

@@ -61,6 +61,8 @@ public:
     static int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
     /// The same with gaps of an hour at most, so that the answer is never in whole days.
     static int queryEx(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
+    /// Only what lies on servers, which have no index. The list is emptied first.
+    static int queryWithoutIndex(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
     /// Days as "2024-01-31".
     static int queryRecordDays(const RecordInfo& record, std::set<std::string>& days);
     static int queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days);

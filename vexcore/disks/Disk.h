@@ -46,6 +46,9 @@ public:
     virtual ~Disk() = default;
     const std::string& root() const { return root_; }
 
+    /// Whether recordings have an index there, beside files that were made beforehand.
+    virtual bool hasIndexes() const { return true; }
+
     /// The states that an application meets: 1 is usable, 2 failed.
     enum State { Unknown = 0, Usable = 1, Failed = 2 };
     /// Never waits for the disk.

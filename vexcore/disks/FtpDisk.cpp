@@ -117,7 +117,7 @@ bool FtpDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>& 
     }
     std::sort(found.begin(), found.end(), [](const FtpEntry& a, const FtpEntry& b) { return a.name < b.name; });
     entries.clear();
-    for (const FtpEntry& entry : found) entries.push_back({entry.name, entry.isFolder});
+    for (const FtpEntry& entry : found) entries.push_back({entry.name, entry.isFolder, entry.length});
     return true;
 }
 

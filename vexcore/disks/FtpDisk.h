@@ -19,6 +19,8 @@ public:
     /// The root may hold the password, and so may every path: no message shows one.
     FtpDisk(std::string root, FtpAccount account, std::string folder);
 
+    bool hasIndexes() const override { return false; }
+
     /// Failed too while a check takes too long: nobody else should begin to wait then.
     State state() const override;
     State check() override;

@@ -17,16 +17,6 @@ void forgetMissing(const TimelineFile& file) {
     if (isMissing(*file.entry)) file.index->erase(file.entry->head.fileName, isMissing);
 }
 
-/// Where to begin in a file to see what happened at a time: the last key picture until then, else the first one.
-std::int64_t offsetAt(const IndexEntry& entry, std::int64_t time) {
-    std::int64_t offset = 0;
-    for (const IndexItem& item : entry.items) {
-        if (entry.head.beginTime + item.time > time) break;
-        if (item.isKey) offset = item.offset;
-    }
-    return offset;
-}
-
 }  // namespace
 
 int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan& time) {
@@ -66,6 +56,27 @@ void RecordPlayback::returnTo(const TimelineFile& present) {
     current_ = place - files_.begin();
 }
 
+/// Where nothing but the file itself tells its key pictures, one is looked for and stands in its entry from then on.
+void RecordPlayback::learnKey(std::size_t number, const KeyFinder& find) {
+    TimelineFile& file = files_[number];
+    if (file.disk->hasIndexes()) return;
+    const auto data = file.disk->open(file.path(), FileUse::Read);
+    if (data != nullptr) file.entry = withKey(*file.entry, find(*data, *file.entry));
+}
+
+/// Where to begin in a file to see what happened at a time: the last key picture until then, else the first one.
+std::int64_t RecordPlayback::offsetAt(std::size_t number, std::int64_t time) {
+    const std::int64_t begin = files_[number].entry->head.beginTime;
+    if (time <= begin) return 0;
+    learnKey(number, [&](DiskFile& file, const IndexEntry& entry) { return findKeyAt(file, entry, time); });
+    std::int64_t offset = 0;
+    for (const IndexItem& item : files_[number].entry->items) {
+        if (begin + item.time > time) break;
+        if (item.isKey) offset = item.offset;
+    }
+    return offset;
+}
+
 /// Opens the first file that isn't over at that time.
 int RecordPlayback::start(std::int64_t time) {
     file_ = nullptr;
@@ -73,7 +84,7 @@ int RecordPlayback::start(std::int64_t time) {
     for (auto day = days.lower_bound(TimeSpan{time}.firstDay()); day != days.end(); ++day) {
         loadDay(*day);
         for (std::size_t i = 0; i < files_.size(); ++i) {
-            if (files_[i].entry->endTime() <= time || !enter(i, offsetAt(*files_[i].entry, time))) continue;
+            if (files_[i].entry->endTime() <= time || !enter(i, offsetAt(i, time))) continue;
             splice_.restart();
             return 0;
         }
@@ -94,6 +105,9 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
     offset_ = lastOffset_ = offset;
     endOffset_ = entry().dataSize();
     // The last second that was asked for is played too.
+    if (time_.isCutAt(entry().endTime())) {
+        learnKey(number, [&](DiskFile& data, const IndexEntry& all) { return findKeyAfter(data, all, *time_.end); });
+    }
     for (const IndexItem& item : entry().items) {
         if (time_.isCutAt(entry().head.beginTime + item.time)) endOffset_ = std::min(endOffset_, item.offset);
     }
@@ -103,7 +117,7 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
 bool RecordPlayback::enterNext() {
     const auto enterFrom = [this](std::size_t first) {
         for (std::size_t i = first; i < files_.size(); ++i) {
-            if (!enter(i, files_[i].goesOn ? 0 : offsetAt(*files_[i].entry, time_.begin))) continue;
+            if (!enter(i, files_[i].goesOn ? 0 : offsetAt(i, time_.begin))) continue;
             splice_.goOn();
             return true;
         }
@@ -205,12 +219,13 @@ int RecordPlayback::locateTime(std::int64_t time) {
         file_ = std::move(file);
         return result;
     }
-    seek(offsetAt(entry(), time));
+    seek(offsetAt(current_, time));
     return 0;
 }
 
 int RecordPlayback::locateNextKey() {
     if (file_ == nullptr) return RecordNotOpen;
+    learnKey(current_, [&](DiskFile& file, const IndexEntry& entry) { return findNextKey(file, entry, offset_); });
     for (const IndexItem& item : entry().items) {
         if (!item.isKey || item.offset <= offset_ || item.offset >= endOffset_) continue;
         seek(item.offset);
@@ -221,6 +236,7 @@ int RecordPlayback::locateNextKey() {
 
 int RecordPlayback::seekKeyBefore(std::int64_t offset) {
     while (true) {
+        learnKey(current_, [&](DiskFile& file, const IndexEntry& all) { return findPreviousKey(file, all, offset); });
         const auto& items = entry().items;
         const auto key = std::find_if(items.rbegin(), items.rend(),
                                       [&](const IndexItem& item) { return item.isKey && item.offset < offset; });

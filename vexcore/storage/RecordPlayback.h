@@ -1,8 +1,10 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 
+#include "vexcore/storage/PlainRecords.h"
 #include "vexcore/storage/RecordTimeline.h"
 #include "vexcore/storage/StreamSplice.h"
 
@@ -31,6 +33,9 @@ public:
 
 private:
     int start(std::int64_t time);
+    std::int64_t offsetAt(std::size_t number, std::int64_t time);
+    using KeyFinder = std::function<KeyPicture(DiskFile&, const IndexEntry&)>;
+    void learnKey(std::size_t number, const KeyFinder& find);
     void seek(std::int64_t offset);
     std::int64_t readPackets(std::uint8_t* buffer, std::int64_t length);
     bool enter(std::size_t number, std::int64_t offset);

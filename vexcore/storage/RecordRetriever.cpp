@@ -1,6 +1,7 @@
 #include "vexcore/RecordRetriever.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "base/text/Strings.h"
 #include "base/thread/Singlton.h"
@@ -59,13 +60,10 @@ public:
         return places_;
     }
 
-    enum Which { Indexed, Changeable, Plain };
-    Disks disks(Which which) const {
+    Disks disks(const std::function<bool(const Place&)>& isWanted) const {
         Disks found;
         for (const Place& place : all()) {
-            const bool isPlain = place.settings.kind == DiskKind::Ftp;
-            if (place.disk == nullptr || isPlain != (which == Plain)) continue;
-            if (which != Changeable || place.settings.attribute == 1) found.push_back(place.disk);
+            if (place.disk != nullptr && isWanted(place)) found.push_back(place.disk);
         }
         return found;
     }
@@ -76,8 +74,21 @@ private:
     DiskWorkers watchers_;
 };
 
-Disks indexed() { return Directories::getInstance()->disks(Directories::Indexed); }
-Disks changeable() { return Directories::getInstance()->disks(Directories::Changeable); }
+using Place = Directories::Place;
+Disks all() {
+    return Directories::getInstance()->disks([](const Place&) { return true; });
+}
+Disks indexed() {
+    return Directories::getInstance()->disks([](const Place& place) { return place.disk->hasIndexes(); });
+}
+Disks plain() {
+    return Directories::getInstance()->disks([](const Place& place) { return !place.disk->hasIndexes(); });
+}
+/// Where recordings can be locked and deleted.
+Disks changeable() {
+    return Directories::getInstance()->disks(
+        [](const Place& place) { return place.disk->hasIndexes() && place.settings.attribute == 1; });
+}
 
 RecordQuery queryOf(const RecordQueryCondition& condition) {
     RecordQuery query;
@@ -100,9 +111,9 @@ TimeStruct calendarOf(std::int64_t time) {
     return calendar;
 }
 
-int search(const RecordQuery& query, std::vector<RecordQueryResult>& results) {
+int search(const Disks& disks, const RecordQuery& query, std::vector<RecordQueryResult>& results) {
     std::vector<RecordFindings> found;
-    const int result = searchRecords(indexed(), query, found);
+    const int result = searchRecords(disks, query, found);
     for (const RecordFindings& findings : found) {
         const RecordSource& source = findings.source;
         RecordQueryResult next(source.deviceId.c_str(), source.deviceIp.c_str(), source.camera);
@@ -136,13 +147,13 @@ RecordRetriever::~RecordRetriever() = default;
 int RecordRetriever::open(const RecordInfo& info, bool) {
     close();
     state_->byName = false;
-    return state_->playback.open(indexed(), cameraOf(sourceOf(info)), timeOf(info));
+    return state_->playback.open(all(), cameraOf(sourceOf(info)), timeOf(info));
 }
 
 int RecordRetriever::open(const char* fileName) {
     close();
     state_->byName = true;
-    const Disks disks = Directories::getInstance()->disks(Directories::Plain);
+    const Disks disks = plain();
     if (disks.empty()) return RecordNoRoot;
     const auto name = parseRecordFileName(fileName == nullptr ? "" : fileName);
     if (!name) return RecordInvalidFileName;
@@ -158,7 +169,7 @@ int RecordRetriever::open(const char* fileName) {
 int RecordRetriever::read(char* buffer, int length) {
     if (!state_->byName) {
         const std::string root = state_->playback.root();
-        const Disks disks = indexed();
+        const Disks disks = all();
         const bool isKnown =
             std::any_of(disks.begin(), disks.end(), [&](const auto& disk) { return disk->root() == root; });
         return root.empty() || isKnown ? state_->playback.read(buffer, length) : RecordDirectoriesChanged;
@@ -196,18 +207,23 @@ void RecordRetriever::setRecordDirList(const std::vector<RecordDirInfo>& directo
 }
 
 int RecordRetriever::query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results) {
-    return search(queryOf(condition), results);
+    return search(all(), queryOf(condition), results);
 }
 
 int RecordRetriever::queryEx(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results) {
     RecordQuery query = queryOf(condition);
     query.precision = std::min<std::int64_t>(query.precision, 3600);
-    return search(query, results);
+    return search(all(), query, results);
+}
+
+int RecordRetriever::queryWithoutIndex(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results) {
+    results.clear();
+    return search(plain(), queryOf(condition), results);
 }
 
 int RecordRetriever::queryRecordDays(const RecordInfo& record, std::set<std::string>& days) {
     days.clear();
-    return searchDays(indexed(), camerasOf(sourceOf(record)), timeOf(record), days);
+    return searchDays(all(), camerasOf(sourceOf(record)), timeOf(record), days);
 }
 
 int RecordRetriever::queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days) {
@@ -216,7 +232,7 @@ int RecordRetriever::queryRecordDays(const std::vector<RecordInfo>& records, std
     if (records.empty() || std::any_of(records.begin(), records.end(), isNobody)) return RecordInvalidDevice;
     int result = 0;
     for (const RecordInfo& record : records) {
-        const int next = searchDays(indexed(), cameraOf(sourceOf(record)), timeOf(records[0]), days);
+        const int next = searchDays(all(), cameraOf(sourceOf(record)), timeOf(records[0]), days);
         if (result == 0) result = next;
     }
     return result;
@@ -227,7 +243,7 @@ int RecordRetriever::getCameraList(const std::string& date, std::vector<CameraIn
     std::vector<RecordSource> found;
     const bool isDate = date.size() == 8 && quenor::isDigits(date);
     const std::string day = isDate ? date.substr(0, 4) + "-" + date.substr(4, 2) + "-" + date.substr(6) : "";
-    const int result = searchCameras(indexed(), day, found);
+    const int result = searchCameras(all(), day, found);
     for (const RecordSource& source : found) cameras.emplace_back(source.deviceId.c_str(), source.camera);
     return result;
 }
@@ -235,7 +251,7 @@ int RecordRetriever::getCameraList(const std::string& date, std::vector<CameraIn
 int RecordRetriever::getRecordSummaryInfo(RecordSummaryInfo& summary) {
     std::int64_t first = 0, last = 0;
     const RecordSource source{summary.getDeviceId(), summary.getDeviceIP(), summary.getCameraId()};
-    const int result = searchLimits(indexed(), cameraOf(source), first, last);
+    const int result = searchLimits(all(), cameraOf(source), first, last);
     if (result != 0) return result;
     summary.setRecordBeginTime(static_cast<std::uint32_t>(first));
     summary.setRecordEndTime(static_cast<std::uint32_t>(last));
@@ -247,14 +263,14 @@ int RecordRetriever::getRecordSummaryInfo(RecordSummaryInfo& summary) {
 int RecordRetriever::getLastRecordTime(const RecordInfo& record, int* time) {
     std::int64_t first = 0, last = 0;
     const RecordSource source{record.getDeviceId(), "", record.getCameraId()};
-    if (time == nullptr || searchLimits(indexed(), cameraOf(source), first, last) != 0) return -1;
+    if (time == nullptr || searchLimits(all(), cameraOf(source), first, last) != 0) return -1;
     *time = static_cast<int>(last);
     return 0;
 }
 
 int RecordRetriever::getHistoryDeviceList(std::vector<RecordInfo>& devices) {
     std::vector<std::pair<RecordSource, std::int64_t>> cameras;
-    const int result = searchHistory(indexed(), cameras);
+    const int result = searchHistory(all(), cameras);
     for (const auto& [source, time] : cameras) {
         devices.emplace_back(source.deviceId.c_str(), source.deviceIp.c_str(), source.camera);
         devices.back().setRecordBeginTime(static_cast<std::uint32_t>(time));

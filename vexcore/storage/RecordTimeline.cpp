@@ -6,6 +6,7 @@
 
 #include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/PlainRecords.h"
 
 namespace vexcore {
 namespace {
@@ -23,12 +24,22 @@ std::int64_t orderOf(const TimelineFile& file) {
 Row readRow(const std::shared_ptr<Disk>& disk, const RecordDay& day, IndexKind kind) {
     Row row;
     const auto index = DayIndex::of(disk, day, kind);
-    const auto entries = index->read();
+    if (!disk->hasIndexes() && kind != IndexKind::Main) return row;
+    const auto entries = disk->hasIndexes() ? index->read() : readPlainDay(*disk, day);
     if (entries == nullptr) return row;
     for (const IndexEntry& entry : *entries) {
         if (!entry.items.empty()) row.push_back({disk, day, index, {entries, &entry}});
     }
     return row;
+}
+
+/// The files themselves take the place of an index.
+IndexState stateOfPlainDay(Disk& disk, const RecordDay& day) {
+    std::vector<quenor::FolderEntry> files;
+    disk.list(day.folder(), files);
+    IndexState state{day.folder(), static_cast<std::int64_t>(files.size())};
+    for (const auto& file : files) state.modified += file.length;
+    return state;
 }
 
 /// What was repaired counts in place of what the main index says.
@@ -87,6 +98,7 @@ bool RecordTimeline::load() {
 bool RecordTimeline::isGrowingSince(const std::string& first) const {
     for (auto day = days_.lower_bound(first); day != days_.end(); ++day) {
         for (const auto& [disk, folder] : folders_) {
+            if (!disk->hasIndexes()) continue;
             const auto index = DayIndex::of(disk, {disk->root(), folder, *day});
             const auto entries = index->read();
             const bool isEmpty = entries == nullptr || entries->empty();
@@ -102,6 +114,10 @@ std::vector<IndexState> RecordTimeline::indexesOf(const std::string& day) const 
     for (const auto& [disk, folder] : folders_) {
         if (disk->state() == Disk::Failed) continue;
         const RecordDay place{disk->root(), folder, day};
+        if (!disk->hasIndexes()) {
+            indexes.push_back(stateOfPlainDay(*disk, place));
+            continue;
+        }
         for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
             quenor::FileState state;
             if (disk->presenceOf(place.index(kind), state) != Disk::Presence::Yes) continue;
