@@ -36,6 +36,9 @@ class Settings:
     session_seconds: float = 0  # a session that is quiet for longer has ended; 0: never
     unicast: bool = False      # answers a multicast search to the asker alone instead of the group
     older: bool = False        # speaks the older protocol
+    numbers: str = 'echo'      # older protocol: "zero" or "own" for a device that doesn't repeat a question's number
+    one_login: bool = False    # older protocol: an account that is logged in can't log in again
+    full: int = 0              # older protocol: how many log-ins it refuses with -511 after a break or restart
     tls: str = ''              # older protocol: a PEM file with key and certificate; the device then wants TLS
     cameras: int = 1           # older protocol: how many it has
     clip: str = ''             # older protocol: the H.264 file that its cameras show, see older/live.py

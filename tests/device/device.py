@@ -69,6 +69,10 @@ of rules:
     401/14 length=0x7fffffff             a frame that announces 2 GiB; "inner": the command head in it does
     401/14 packed                        the frame says that the body is packed
     401/14 halt=12 pause=800             12 bytes, a pause, the rest
+    402 <LogInfoList/>                   records for an answer in pieces
+
+Not every device is alike: see --numbers, --one-login and --full. Its answers name its own --id, whatever id the
+question has.
 
 Live media of the older protocol: --clip FILE is what its cameras show and have recorded. They serve every way that a
 client may ask for, over TCP, RTP and multicast; older/live.py, ports.py, rtp.py, sound.py, files.py and snapshot.py
@@ -83,10 +87,10 @@ older/alarms.py; "look @3 alarms" and "look @3 center" tell what became of them 
 
 Lines on standard input: "look" tells what the device knows, "look 401/14", "look faults", "look played" or "look
 ports" (what went out over RTP, and what the other side reports) one thing of it; "begin" ends --hold; "restart" ends
-its connections and logins, as a power failure does; "expect" and a request as ../vexcore/operations.txt writes it
-compares that with what came since the last time: {"expect": ""}, or how they differ. "body 401/14" gives a body with
-the values in older/bodies.txt, in hex; "told 401/14 HEX" compares one with what the device tells. "look @1 faults"
-and "restart @1" mean the second device.
+its connections and logins, as a power failure does, and "break" the connections alone; "expect" and a request as
+../vexcore/operations.txt writes it compares that with what came since the last time: {"expect": ""}, or how they
+differ. "body 401/14" gives a body with the values in older/bodies.txt, in hex; "told 401/14 HEX" compares one with what
+the device tells. "look @1 faults" and "restart @1" mean the second device.
 
 The line "announce" makes all devices announce themselves, as they do at the start and after a change of address.
 """
@@ -125,7 +129,7 @@ def read_arguments(words=None):
     settings = parser.add_argument_group('each device')
     for field in dataclasses.fields(Settings):
         if field.type is bool:
-            settings.add_argument('--' + field.name, action='store_true')
+            settings.add_argument('--' + field.name.replace('_', '-'), action='store_true')
         elif field.type is not list:
             settings.add_argument('--' + field.name.replace('_', '-'), type=field.type, default=field.default)
     return parser.parse_args(words)
@@ -187,14 +191,15 @@ def obey(line, stations, rules):
     try:
         order, _, words = line.strip().partition(' ')
         answer = {'rule': line}
-        if order in ('look', 'expect', 'restart', 'body', 'told'):
+        if order in ('look', 'expect', 'restart', 'break', 'body', 'told'):
             number, _, words = words[1:].partition(' ') if words.startswith('@') else ('0', '', words)
             station = stations[int(number)]
             if not isinstance(station, OlderStation):
                 raise ValueError('only devices of the older protocol know this')
             camera = station.camera
             orders = {'look': camera.look, 'expect': camera.heard.compare, 'body': camera.write_example,
-                      'told': camera.compare_told, 'restart': lambda _: station.restart()}
+                      'told': camera.compare_told, 'restart': lambda _: station.restart(),
+                      'break': lambda _: station.end_connections()}
             answer = {order: orders[order](words)}
         elif order == 'begin':
             for station in stations:
@@ -215,9 +220,13 @@ def obey(line, stations, rules):
                 station.announce()
         else:
             rules.add(line)
-        print(json.dumps(answer), flush=True)
     except (ValueError, LookupError) as fault:
-        print(json.dumps({'error': f'{fault}: {line}'}), flush=True)
+        answer = {'error': f'{fault}: {line}'}
+    asyncio.get_running_loop().call_soon(write_line, answer)  # connections that were to end have ended by then
+
+
+def write_line(answer):
+    print(json.dumps(answer), flush=True)
 
 
 def select_stations(stations, words):

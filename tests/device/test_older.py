@@ -243,6 +243,14 @@ class DeviceTest(unittest.TestCase):
                 client.send(Command(5, struct.pack('>Iii', answer.number, 0, 0)))  # the last one has no answer
                 self.assertEqual(client.read(115).tag, 'MTUParam')
 
+    def test_rules_write_answers_in_pieces(self):
+        with Client(self.device) as client:
+            self.devices.tell('402 <LogInfoList/>')
+            question = BODIES['402'].pack(BODIES['402'].example)
+            self.assertEqual(client.ask(402, question).body, struct.pack('>ii', 1, 1))
+            self.assertEqual(client.ask(5, struct.pack('>Iii', 403, 0, 0)).body, struct.pack('>iiii', 2, 1, 4, 0))
+            self.devices.tell('402')
+
     def test_users(self):
         with Devices('--older') as devices, Client(devices.list[0]) as client:
             def manage(subject, action, record=''):
@@ -323,6 +331,23 @@ class DeviceTest(unittest.TestCase):
             with Client(device, False) as later:
                 later.session = client.session
                 self.assertEqual(later.read(14), (401, -1, -512))
+
+    def test_keeps_logins_as_its_options_say(self):
+        account = BODIES['2'].pack(BODIES['2'].example)
+        with Devices('--older', '--one-login', '--full', '1', '--numbers', 'own') as devices:
+            def log_in():
+                with Client(devices.list[0], False) as client:
+                    frame, answer = client.exchange(Command(2, account, device_id='OTHER'))
+                self.assertEqual((frame.answered, answer.device_id), (7, 'SIM-0001'))
+                return read_general(answer)[2], frame.session
+            first = log_in()
+            codes = []
+            for order in ('', 'break', 'restart'):
+                if order:
+                    self.assertEqual(devices.tell(order), {order: None})
+                codes.append([log_in()[0], log_in()[0]])
+            self.assertEqual((first[0], codes), (0, [[-516, -516], [-511, -516], [-511, 0]]))
+            self.assertEqual(devices.tell('look sessions'), {'look': {str(first[1]): 'admin'}})
 
     def test_tls(self):
         with tempfile.TemporaryDirectory() as folder:

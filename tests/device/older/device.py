@@ -52,7 +52,7 @@ class Device:
         self.settings.get(36).set('Id', options.id)
         self.settings.get(35).set('Name', options.name)
         self.texts = {self.records['670'].get('Name'): self.records['670'].get('Text')}  # text files by name
-        self.sessions = {}
+        self.sessions, self.session_ids, self.refuses_logins = {}, sessions.count_session_ids(), 0
         self.data_port = 0                 # where data channels go
         self.channels, self.streams, self.ports = {}, {}, []
         self.consumers, self.begin = itertools.count(1), asyncio.Event()
@@ -60,6 +60,7 @@ class Device:
             self.begin.set()
         self.played, self.line, self.puts_inside = [], b'', False
         self.done = collections.Counter()  # how often each command was carried out
+        self.refused = collections.Counter()
         self.faults = []                   # what was malformed, and why
         self.heard = Heard(self.bodies)
         self.alarms, self.center = alarms.Alarms(self), None
@@ -88,6 +89,7 @@ class Device:
     def restart(self):
         """Power fails: logins and streams are forgotten, settings stay."""
         self.sessions.clear()
+        self.session_ids = sessions.count_session_ids()
         for ports in self.ports:
             ports.close(says_goodbye=False)
         for stream in self.streams.values():
@@ -114,6 +116,7 @@ class Device:
             self.faults.append(f'{request.name}: {fault}')
             return self.respond(request, fault.code)
         except Refused as refusal:
+            self.refused[request.name] += 1
             return self.respond(request, refusal.code)
 
     def check(self, request):
@@ -155,8 +158,9 @@ class Device:
 
     def look(self, name=''):
         """What a test may want to see: one thing by its name, or an overview."""
-        seen = {'id': self.id, 'faults': self.faults, 'done': self.done, 'played': self.played, 'line': self.line.hex(),
-                'center': self.center, 'alarms': self.alarms.look(), 'ports': [ports.look() for ports in self.ports],
+        seen = {'id': self.id, 'faults': self.faults, 'done': self.done, 'refused': self.refused,
+                'played': self.played, 'line': self.line.hex(), 'center': self.center, 'alarms': self.alarms.look(),
+                'ports': [ports.look() for ports in self.ports],
                 'sessions': {number: session.user for number, session in self.sessions.items()}}
         if not name or name in seen:
             return seen[name] if name else seen

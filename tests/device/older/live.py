@@ -72,7 +72,7 @@ def tell_stream(device, stream, consumer):
 
 def start_only_stream(device, request):
     record = device.unpack(request)
-    single.check(device, record)
+    single.check(device, request, record)
     check_camera(device, record.get('CameraId'))
     stream = Pictures(device, int(record.get('CameraId')), 1, device.records['202'], is_single=True)
     return single.offer(device, request, '202', stream)
@@ -104,7 +104,7 @@ def find_stream(device, record):
 def start_first_sound(device, request):
     """Over TCP it waits for the acknowledgement of the answer, as everything does there."""
     record = device.unpack(request)
-    single.check(device, record)
+    single.check(device, request, record)
     stream = find_stream(device, record)
 
     def begin():

@@ -11,10 +11,15 @@ BEGIN, DATA, END = 1, 2, 3
 
 
 def answer_in_pieces(device, request):
-    """The whole list, whatever the question's limits are. Pieces are numbered from 1."""
+    """The whole list, whatever the question's limits are."""
     device.unpack(request)
+    return tell_in_pieces(device, request, device.records[device.bodies[request.name].word('asks')[0]])
+
+
+def tell_in_pieces(device, request, record):
+    """The first piece; they are numbered from 1."""
     name = device.bodies[request.name].word('asks')[0]
-    body = device.bodies[name].pack(device.records[name])
+    body = device.bodies[name].pack(record)
     parts = [body[at:at + PIECE] for at in range(0, len(body), PIECE)]
     pieces = [struct.pack('>ii', BEGIN, len(parts)),
               *(struct.pack('>iii', DATA, number, len(part)) + part for number, part in enumerate(parts, 1)),

@@ -1,4 +1,5 @@
 """Logging in and out, and how a device wants to be talked to."""
+import itertools
 import time
 from dataclasses import dataclass
 
@@ -6,10 +7,15 @@ from older.settings import READ, Refused
 from older.users import find_user
 from older.wire import BAD_BODY, Malformed
 
-NO_PRIVILEGE, WRONG_NAME, WRONG_PASSWORD, LOCKED = -512, -507, -508, -515
+NO_PRIVILEGE, WRONG_NAME, WRONG_PASSWORD, LOCKED, FULL, IN_USE = -512, -507, -508, -515, -511, -516
 WITHOUT_LOGIN = ('2', '21', '415', '401/10', '401/106')
 ADMINISTRATORS = '1'
 FIRST_ID, IDS = 0x5101, 40_000
+
+
+def count_session_ids():
+    """Those of one run of the device, from the same one on each time that it has power."""
+    return itertools.cycle(range(FIRST_ID, FIRST_ID + IDS))
 
 
 @dataclass
@@ -44,9 +50,12 @@ def login(device, request):
         raise Refused(WRONG_PASSWORD)
     if user.get('LockFlag') == 'true':
         raise Refused(LOCKED)
-    numbers = range(device.done['2'], device.done['2'] + IDS)
-    request.session = next(each for each in (FIRST_ID + number % IDS for number in numbers)
-                           if each not in device.sessions)
+    if device.refuses_logins > 0:
+        device.refuses_logins -= 1
+        raise Refused(FULL)
+    if device.options.one_login and any(session.user == user.get('UserName') for session in device.sessions.values()):
+        raise Refused(IN_USE)
+    request.session = next(each for each in device.session_ids if each not in device.sessions)
     device.sessions[request.session] = Session(user.get('UserName'), time.monotonic())
 
 

@@ -1,5 +1,6 @@
 """A device of the older protocol at its port. It answers; the rules may spoil the answer."""
 import asyncio
+import itertools
 import struct
 import weakref
 
@@ -8,6 +9,7 @@ from network import Station, start
 from older.center import Center
 from older.device import PROBES
 from older.group import CHANGED, get_network, is_meant
+from older.records import tell_in_pieces
 from older.secured import Secured
 from older.serial import count_behind
 from older.wire import (BAD_BODY, COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Command, Frame, Malformed, Setting,
@@ -16,6 +18,7 @@ from older.wire import (BAD_BODY, COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Co
 
 PACKET_HEAD = 20  # of media; its last four bytes tell the length
 LARGEST_FRAME = 16 << 20
+FIRST_NUMBER = 7
 
 
 class Link:
@@ -30,6 +33,7 @@ class Link:
         self.take_frame = None  # once it carries media to the device
         self.waiting = {}    # what the acknowledgement of an answer begins
         self.pieces = []     # of a long answer, those that wait for an acknowledgement
+        self.numbers = itertools.count(FIRST_NUMBER)  # of its answers, for a device that counts by itself
 
 
 class OlderStation(Station):
@@ -89,9 +93,14 @@ class OlderStation(Station):
 
     def restart(self):
         """Power fails: connections break, logins are forgotten, settings stay."""
+        self.end_connections()
+        self.camera.restart()
+
+    def end_connections(self):
+        """The network was gone for a moment. Who was logged in still is."""
         for link in self.links:
             link.writer.transport.abort()
-        self.camera.restart()
+        self.camera.refuses_logins = self.camera.options.full
 
     async def answer_next(self, reader, writer, link):
         device, reader = self.camera, link.secured or reader
@@ -181,6 +190,8 @@ def script(rule, device, request):
     """The answer that a rule has written down."""
     if 'result' in rule:
         return device.respond(request, rule['result'])
+    if rule.body is None and 'pieces' in device.bodies[request.name].words:
+        return tell_in_pieces(device, request, rule.records[0])
     name = next(iter(device.bodies[request.name].word('asks')), request.name)
     body = rule.body if rule.body is not None else device.bodies[name].pack(rule.records[0])
     if request.setting:
@@ -193,14 +204,14 @@ def compose(rule, device, request, frame, answer):
     """The frames of an answer: refusals that answer older requests or come from another device, then the right one."""
     if 'setting' in rule and answer.number == SETTINGS:
         answer.body = renumber(answer.body, request.setting, rule['setting'])
-    answer.device_id = rule['sender'] if 'sender' in rule else request.command.device_id or answer.device_id
+    answer.device_id = rule['sender'] if 'sender' in rule else answer.device_id
     if 'answers' in rule and answer.number == RESPONSE:
         answer.body = struct.pack('>I', rule['answers']) + answer.body[4:]
     answer.number = rule.words.get('number', answer.number)
     data = bytearray(answer.pack())
     if 'inner' in rule:
         struct.pack_into('>I', data, COMMAND.size - 4, rule['inner'])
-    numbers = (1, 1) if 'plain' in rule else (frame.sequence, frame.sequence)
+    numbers = (1, 1) if 'plain' in rule else number_answer(device, request, frame)
     session = rule.words.get('session', request.session)
     right = bytearray(Frame(bytes(data), session, *numbers).pack(rule['length'] if 'length' in rule else None))
     right[10] = PACKED if 'packed' in rule else 0
@@ -210,6 +221,13 @@ def compose(rule, device, request, frame, answer):
              for back in range(rule['stale'] if 'stale' in rule else 0, 0, -1)]
     wrong += [Frame(foreign.pack(), session, *numbers)] * (rule['foreign'] if 'foreign' in rule else 0)
     return [*(each.pack() for each in wrong), bytes(right)]
+
+
+def number_answer(device, request, frame):
+    """Most devices repeat the question's number."""
+    if device.options.numbers == 'echo' or request.link is None:
+        return frame.sequence, frame.sequence
+    return (next(request.link.numbers),) * 2 if device.options.numbers == 'own' else (0, 0)
 
 
 LATE, FOREIGN = -9001, -9002  # codes by which a test sees that the wrong answer was taken

@@ -43,7 +43,7 @@ class Loudspeaker:
 
 def start_microphone(device, request):
     record = device.unpack(request)
-    single.check(device, record)
+    single.check(device, request, record)
     if not 1 <= int(record.get('CameraId')) <= device.options.cameras:
         raise Refused(NOT_FOUND)
     stream = Sounds(device, int(record.get('CameraId')), int(record.get('EncodeType')))
@@ -52,7 +52,7 @@ def start_microphone(device, request):
 
 def start_loudspeaker(device, request):
     record = device.unpack(request)
-    single.check(device, record)
+    single.check(device, request, record)
     return single.offer(device, request, '308', Loudspeaker(device), SOUND_RATE,
                        **{name: record.get(name) for name in FORMAT})
 
