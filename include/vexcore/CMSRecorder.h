@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "platform/Export.h"
 
@@ -27,6 +28,7 @@ private:
     friend class CMSRecordCenter;
     friend class Recorder;
     void setConnection(int code);
+    void setOtherDevice(const std::string& id);
 
     std::weak_ptr<RecordedCamera> camera_;
 };

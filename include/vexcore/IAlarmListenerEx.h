@@ -23,6 +23,7 @@ struct RecorderAlarm {
         TooFast = 5,       ///< all cameras together send more bytes a second than allowed
         WritingFails = 9,
         RecordingEnded = 11,
+        OtherDevice = 13,  ///< it answers as the one that the description names: renamed, or in its place
     };
 };
 

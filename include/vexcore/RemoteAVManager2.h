@@ -13,8 +13,8 @@ namespace vexcore {
 /// and the listener belong to the application and may call anything here, close() too.
 ///
 /// The listener, or a window (see WindowPoster.h), hears how the connection fares: 1 connected, 3 not, 9 broken. When
-/// the device refuses, it isn't asked again: 7 wrong name, 8 wrong password, 11 not supported, 13 no right to it, 14
-/// too many connections, 16 the user is logged in already, 17 locked.
+/// the device refuses, it is asked again only by one that connects for ever, and less often: 7 wrong name, 8 wrong
+/// password, 11 not supported, 13 no right to it, 14 too many connections, 16 the user is logged in already, 17 locked.
 class VEXCORE_API RemoteAVManager2 {
 public:
     /// The transfer protocol makes no difference: it is TCP.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "platform/Export.h"
 #include "vexcore/DeviceInfoEx.h"
@@ -60,11 +61,14 @@ public:
 
 private:
     friend class ManualRecorder;
+    friend class Recorder;
     bool isRunning() const;
     /// From the next connection on. When the camera has no sound to give, its pictures come without it.
     void wantAudio(bool on);
     /// Lives as long as the listeners can be called, even when this object ends within one of their calls.
     void keep(std::shared_ptr<void> companion);
+    /// By which the device calls itself; empty when it's the one that we know.
+    std::string getOtherDeviceId() const;
 
     struct State;
     std::shared_ptr<State> state_;

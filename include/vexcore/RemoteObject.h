@@ -20,7 +20,8 @@ class DeviceConnection;
 /// returns.
 class VEXCORE_API RemoteObject {
 public:
-    /// Logs in, unless another object already has, and connects. -505 when it is open.
+    /// Logs in, unless another object already has, and connects. -505 when it is open. It stays open when the device
+    /// restarts or the network breaks: once the device is back, the next call connects again.
     int open();
     void close();
 

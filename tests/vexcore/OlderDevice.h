@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <chrono>
 #include <string>
 #include <thread>
@@ -24,10 +25,15 @@ public:
         const std::size_t at = done.find(name);
         return at == std::string::npos ? 0 : std::stoi(done.substr(at + name.size()));
     }
+    /// How many are logged in.
+    int countLogins() const {
+        const std::string sessions = tell("look sessions");
+        return static_cast<int>(std::ranges::count(sessions, ':')) - 1;
+    }
     /// Whether everybody who logged in has logged out, which may take a moment on a busy computer.
     bool isLeftAlone() const {
         for (int look = 0; look < 100; ++look) {
-            if (heard("2") == heard("3")) return true;
+            if (countLogins() == 0) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
         }
         return false;

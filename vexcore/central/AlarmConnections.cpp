@@ -14,6 +14,7 @@
 #include "vexcore/central/AlarmChannel.h"
 #include "vexcore/central/ConnectProbe.h"
 #include "vexcore/live/Opened.h"
+#include "vexcore/session/Reconnector.h"
 
 namespace vexcore {
 namespace {
@@ -40,6 +41,7 @@ struct AlarmConnections::Device {
     explicit Device(const DeviceInfoEx& device) : info(device) {}
 
     const DeviceInfoEx info;
+    Reconnector reconnector;
     Opened<AlarmChannel> connection;    // any thread may close it
     std::atomic<int> result{underWay};  // of the worker that connects
 
@@ -108,6 +110,7 @@ void AlarmConnections::tellStatesAgain() {
 void AlarmConnections::end(const Devices& devices) {
     std::vector<std::shared_ptr<AlarmChannel>> open;
     for (const DevicePointer& device : devices) {
+        device->reconnector.end();  // first, so that the channel's goodbye is the last one
         if (auto channel = device->connection.get()) {
             open.push_back(std::move(channel));
         } else {
@@ -201,8 +204,10 @@ int AlarmConnections::open(Device& device) {
     device.connection.close();  // what may be left of the one before
     const InetAddr address = quenor::accessAddressOf(device.info, quenor::lookUpMs, &reception_.getEnd());
     if (std::string_view(address.getIP()).empty()) return unreachable;
-    return device.connection.open([&] { return std::make_shared<AlarmChannel>(device.info); },
-                                  [](AlarmChannel& channel) { return channel.open(); });
+    return device.reconnector.connect(device.info, [&] {
+        return device.connection.open([&] { return std::make_shared<AlarmChannel>(device.info); },
+                                      [](AlarmChannel& channel) { return channel.open(); });
+    });
 }
 
 void AlarmConnections::read(const DevicePointer& device) {
@@ -250,7 +255,7 @@ void AlarmConnections::settle(Device& device, int result) {
     device.channel = result == 0 ? device.connection.get() : nullptr;
     device.hasMore = device.channel != nullptr;
     device.step = device.channel ? Device::Step::reports : Device::Step::rests;
-    device.due = quenor::Clock::steady() + beforeAnotherTry;
+    device.due = quenor::Clock::steady() + device.reconnector.pauseAfter(result, beforeAnotherTry);
     const bool isClosedHere = result == closedHere || (result == 0 && !device.channel);
     if (!isClosedHere) device.state = result;
     tell(device);

@@ -14,7 +14,7 @@ constexpr int noTransportStream = -6;
 /// What listeners hear.
 enum State { connected = 1, failed = 3, broken = 9 };
 
-/// Devices refuse with these codes for reasons that another try doesn't change.
+/// Devices refuse with these codes for reasons that another try soon wouldn't change.
 constexpr struct {
     int code, state;
 } refusals[] = {{-516, 16}, {-515, 17}, {-512, 13}, {-511, 14}, {-508, 8}, {-507, 7}, {-506, 11}};
@@ -53,7 +53,7 @@ void AVSession::begin() {
 
 int AVSession::connect() {
     if (!connectsAgain_ && triesLeft_ > 0) --triesLeft_;
-    const int result = openCamera();
+    const int result = openWithLogin(device_, [this] { return openCamera(); });
     if (isStopping()) return result;
     error_ = result;
     report(stateOf(result));
@@ -88,7 +88,7 @@ int AVSession::pass() {
 std::int64_t AVSession::pauseAfter(bool wasConnected, int code) {
     if (!connectsAgain_ && triesLeft_ == 0) return never;
     if (wasConnected) return afterABreak;
-    return stateOf(code) == failed ? beforeAnotherTry : never;
+    return connectsAgain_ || stateOf(code) == failed ? beforeAnotherTry : never;
 }
 
 /// Each state once, however often it comes in a row.
@@ -104,7 +104,7 @@ void AVSession::report(int state) {
         parameter = parameter_;
     }
     WindowPoster::post(window, messageId, state, parameter);
-    messages.call([&](IMessageListener& listener) { listener.onMessage(deviceId_.c_str(), cameraId_, state); });
+    messages.call([&](IMessageListener& listener) { listener.onMessage(device_.getDeviceID(), cameraId_, state); });
 }
 
 }  // namespace vexcore

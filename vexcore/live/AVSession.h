@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <mutex>
-#include <string>
 
 #include "base/thread/ListenerSlot.h"
 #include "vexcore/AVFrameData.h"
@@ -18,7 +17,7 @@ class AVSession : public StreamKeeper {
 public:
     /// After so many microseconds without a frame it connects anew.
     AVSession(const DeviceInfoEx& device, int cameraId, std::int64_t longestSilence)
-        : deviceId_(device.getDeviceID()), cameraId_(cameraId), longestSilence_(longestSilence) {}
+        : device_(device), cameraId_(cameraId), longestSilence_(longestSilence) {}
 
     AVConsumerList consumers;
     quenor::ListenerSlot<IMessageListener> messages;
@@ -49,7 +48,7 @@ private:
     std::int64_t pauseAfter(bool wasConnected, int code) override;
     void report(int state);
 
-    const std::string deviceId_;
+    const DeviceInfoEx device_;
     const int cameraId_;
     const std::int64_t longestSilence_;
 

@@ -51,15 +51,15 @@ void DataChannel::close(const std::vector<DataChannel*>& channels) {
 }
 
 void DataChannel::giveBack(const std::vector<DataChannel*>& channels) {
-    SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
     std::vector<SecuritySessionManager::Goodbye> goodbyes;
     for (const DataChannel* channel : channels) {
-        if (channel->endsApart()) goodbyes.push_back({channel->session_, channel->lastCommand_});
+        const bool endsApart = !channel->lastCommand_.empty() && channel->lastWay_ == LastCommand::apart;
+        if (channel->media_ && !endsApart) channel->media_->close(channel->lastCommand_);
+        goodbyes.push_back({channel->session_, endsApart ? channel->lastCommand_ : std::string()});
     }
-    logins.release(goodbyes);  // once the connections have ended, the devices wouldn't know what is meant
-    for (DataChannel* channel : channels) {
-        if (channel->media_) channel->media_->close(channel->endsApart() ? std::string() : channel->lastCommand_);
-        if (!channel->endsApart()) logins.release(channel->session_);
+    SecuritySessionManager::getInstance()->release(goodbyes);
+    for (const DataChannel* channel : channels) {  // later than that, or the devices wouldn't know what is meant
+        if (channel->media_) channel->media_->close();
     }
 }
 

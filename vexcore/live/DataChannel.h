@@ -96,7 +96,6 @@ private:
     int findDataPort(DeviceInfoEx& device);
     int talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task);
     Exchange exchangeOver(DeviceConnection& connection) const;
-    bool endsApart() const { return !lastCommand_.empty() && lastWay_ == LastCommand::apart; }
     static void giveBack(const std::vector<DataChannel*>& channels);
 
     const DeviceInfoEx device_;

@@ -27,8 +27,13 @@ struct RemoteCamera3::State : StreamKeeper {
     std::atomic<bool> isGoodWithoutAudio{false};
 
     std::mutex mutex;  // for moments
-    std::string deviceId;
-    int cameraId = 0;
+    DeviceInfoEx device;
+    std::atomic<int> cameraId{0};
+
+    DeviceInfoEx getDevice() {
+        const std::lock_guard guard(mutex);
+        return device;
+    }
 
     std::shared_ptr<void> companion;  // of the listeners
     AVFrameData frame;                // of the thread
@@ -45,7 +50,7 @@ struct RemoteCamera3::State : StreamKeeper {
 };
 
 int RemoteCamera3::State::connect() {
-    int result = camera.open();
+    int result = openWithLogin(getDevice(), [this] { return camera.open(); });
     if (result == 0 && hasAudio) {
         result = camera.startAudio();
         if (result != 0 && isGoodWithoutAudio) {
@@ -71,14 +76,9 @@ int RemoteCamera3::State::pass() {
 /// Gives the code back.
 int RemoteCamera3::State::report(int code) {
     if (isStopping()) return code;
-    std::string id;
-    int number = 0;
-    {
-        const std::lock_guard guard(mutex);
-        id = deviceId;
-        number = cameraId;
-    }
-    messages.call([&](IMessageListener& listener) { listener.onMessage(id.c_str(), number, code); });
+    const DeviceInfoEx told = getDevice();
+    const int number = cameraId;
+    messages.call([&](IMessageListener& listener) { listener.onMessage(told.getDeviceID(), number, code); });
     return code;
 }
 
@@ -93,11 +93,10 @@ RemoteCamera3::~RemoteCamera3() { close(); }
 void RemoteCamera3::setAutoConnectFlag(bool on) { state_->connectsAgain = on; }
 void RemoteCamera3::setDeviceInfo(const DeviceInfoEx& device) {
     const std::lock_guard guard(state_->mutex);
-    state_->deviceId = device.getDeviceID();
+    state_->device = device;
     state_->camera.setDeviceInfo(device);
 }
 void RemoteCamera3::setCameraId(int cameraId) {
-    const std::lock_guard guard(state_->mutex);
     state_->cameraId = cameraId;
     state_->camera.setCameraId(cameraId);
 }
@@ -113,6 +112,7 @@ void RemoteCamera3::close() { state_->stop(); }
 bool RemoteCamera3::isRunning() const { return state_->isRunning(); }
 void RemoteCamera3::wantAudio(bool on) { state_->hasAudio = state_->isGoodWithoutAudio = on; }
 void RemoteCamera3::keep(std::shared_ptr<void> companion) { state_->companion = std::move(companion); }
+std::string RemoteCamera3::getOtherDeviceId() const { return state_->getOtherDeviceId(); }
 
 int RemoteCamera3::pause() { return state_->camera.pause(); }
 int RemoteCamera3::resume() { return state_->camera.resume(); }

@@ -7,6 +7,7 @@ int StreamKeeper::start(const std::string& name) {
     const auto prepare = [this] {
         stops_ = false;
         waker_.reset();
+        reconnector_.begin();
         allow(true);
     };
     return worker_.start(name, {prepare, [self] { self->run(); }, [self] { self->halt(); }});
@@ -15,6 +16,7 @@ int StreamKeeper::start(const std::string& name) {
 void StreamKeeper::halt() {
     stops_ = true;
     waker_.wake();
+    reconnector_.end();  // first, so that the stream's goodbye is the last one
     allow(false);
 }
 
@@ -27,8 +29,9 @@ void StreamKeeper::run() {
         disconnect();
         const std::int64_t pause = stops_ ? never : pauseAfter(isConnected, result);
         if (pause == never) break;
-        waker_.sleep(pause);
+        waker_.sleep(isConnected ? pause : reconnector_.pauseAfter(result, pause));
     }
+    reconnector_.end();
 }
 
 }  // namespace vexcore

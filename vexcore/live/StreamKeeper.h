@@ -2,10 +2,12 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 
 #include "platform/ThreadWaker.h"
+#include "vexcore/session/Reconnector.h"
 #include "vexcore/session/Worker.h"
 
 namespace vexcore {
@@ -22,6 +24,9 @@ public:
     void stop() { worker_.stop(); }
     bool isRunning() const { return worker_.isRunning(); }
 
+    /// By which the device calls itself; empty when it's the one that we know.
+    std::string getOtherDeviceId() const { return reconnector_.getOtherId(); }
+
 protected:
     static constexpr int nothingYet = -213;
     static constexpr std::int64_t never = -1;
@@ -34,11 +39,16 @@ protected:
     /// One frame, or none in time: 0 or nothingYet. Any other code ends the connection.
     virtual int pass() = 0;
     virtual void disconnect() = 0;
-    /// How many microseconds later to connect again after a code of these two; or never.
+    /// How many microseconds later to connect again after a code of these two; or never. What the device refuses may
+    /// take longer.
     virtual std::int64_t pauseAfter(bool wasConnected, int code) = 0;
     /// Not allowed, whatever waits for the device ends at once, and so does whatever begins to.
     virtual void allow(bool on) = 0;
 
+    /// Opens what there can be frames from, and keeps the login until the end.
+    int openWithLogin(const DeviceInfoEx& device, const std::function<int()>& open) {
+        return reconnector_.connect(device, open);
+    }
     /// Nobody wants to hear anything any more.
     bool isStopping() const { return stops_; }
     /// After the present frame.
@@ -50,6 +60,7 @@ private:
 
     std::atomic<bool> stops_{true};
     quenor::ThreadWaker waker_;
+    Reconnector reconnector_;
     Worker worker_;
 };
 

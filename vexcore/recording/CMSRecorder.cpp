@@ -23,4 +23,8 @@ void CMSRecorder::setConnection(int code) {
     if (const auto camera = camera_.lock()) camera->setConnection(code);
 }
 
+void CMSRecorder::setOtherDevice(const std::string& id) {
+    if (const auto camera = camera_.lock()) camera->setOtherDevice(id);
+}
+
 }  // namespace vexcore

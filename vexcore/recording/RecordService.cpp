@@ -55,6 +55,7 @@ void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool is
 
 void RecordService::setSecondsBefore(int seconds) { job()->queue().setSecondsBefore(seconds); }
 void RecordService::setAddress(const std::string& ip) { job()->setAddress(ip); }
+void RecordService::tellOtherDevice(const std::string& id) const { job()->tellOtherDevice(id); }
 void RecordService::reopen() { job()->reopen(); }
 
 int RecordService::getState() const { return hasReason_ ? job()->state() : StoringJob::Idle; }

@@ -41,6 +41,8 @@ public:
     void setSecondsBefore(int seconds);
     /// The device has another address, which is part of its recordings' names.
     void setAddress(const std::string& ip);
+    /// The device calls itself by another id than the camera's. It's recorded all the same.
+    void tellOtherDevice(const std::string& id) const;
     /// Chooses a file anew, on whatever disks there are now.
     void reopen();
 

@@ -1,5 +1,7 @@
 #include "vexcore/recording/RecordedCamera.h"
 
+#include <utility>
+
 namespace vexcore {
 
 int RecordedCamera::push(const AVData& frame) {
@@ -10,6 +12,10 @@ int RecordedCamera::push(const AVData& frame) {
 void RecordedCamera::setConnection(int code) {
     connection_ = code;
     notices_.postState(info_, state());
+}
+
+void RecordedCamera::setOtherDevice(const std::string& id) {
+    if (std::exchange(otherDevice_, id) != id && !id.empty()) service_.tellOtherDevice(id);
 }
 
 int RecordedCamera::state() const {

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <functional>
 #include <mutex>
+#include <string>
 #include <vector>
 
 #include "vexcore/recording/RecordReasons.h"
@@ -27,6 +28,8 @@ public:
 
     /// How it is connected: 0, or the code for which it isn't.
     void setConnection(int code);
+    /// The id by which the device calls itself; empty when it's the camera's. Told when it's a new one.
+    void setOtherDevice(const std::string& id);
     /// The connection's code when it isn't 0, else how the recording fares.
     int state() const;
 
@@ -42,6 +45,7 @@ private:
     RecordNotices& notices_;
     std::atomic<std::int64_t> received_{0};
     std::atomic<int> connection_{0};
+    std::string otherDevice_;  // of the thread that connects
 
     mutable std::mutex mutex_;  // for moments; whoever changes the reasons first is followed first
     bool isClosed_ = false;

@@ -25,6 +25,7 @@ private:
     }
     int onMessage(const char*, int, int code) override {
         target_.setConnection(code);
+        if (code == 0) target_.setOtherDevice(camera_.getOtherDeviceId());
         return 0;
     }
 

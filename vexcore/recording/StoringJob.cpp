@@ -65,6 +65,11 @@ void StoringJob::setAddress(const std::string& ip) {
     reopen();
 }
 
+void StoringJob::tellOtherDevice(const std::string& id) const {
+    log_.log("the device answers as " + id);
+    postAlarm(RecorderAlarm::OtherDevice, id);
+}
+
 void StoringJob::reopen() {
     mustReopen_ = true;
     wake();
@@ -188,7 +193,10 @@ RecordInfo StoringJob::source() const {
 
 /// The same alarm isn't raised again before something was written.
 void StoringJob::raiseAlarm(int type) {
-    if (std::exchange(lastAlarm_, type) == type) return;
+    if (std::exchange(lastAlarm_, type) != type) postAlarm(type);
+}
+
+void StoringJob::postAlarm(int type, const std::string& description) const {
     const RecordInfo source = this->source();
     AlarmInfoEx alarm;
     alarm.setMajorType(RecorderAlarm::OfCamera);
@@ -198,6 +206,7 @@ void StoringJob::raiseAlarm(int type) {
     alarm.setDeviceIP(source.getDeviceIP());
     alarm.setSourceId(std::to_string(source.getCameraId()).c_str());
     alarm.setSourceName("Record");
+    alarm.setDescription(description.c_str());
     notices_.postAlarm(alarm);
 }
 

@@ -28,6 +28,8 @@ public:
 
     /// The device has another address: recordings are filed under it from the next group on.
     void setAddress(const std::string& ip);
+    /// The device calls itself by that id. Any thread may say so.
+    void tellOtherDevice(const std::string& id) const;
     /// The next group begins another file, or goes on in the last one.
     void reopen();
     /// Nothing more will come. The threads let go of it when all is stored.
@@ -55,6 +57,7 @@ private:
 
     RecordInfo source() const;
     void raiseAlarm(int type);
+    void postAlarm(int type, const std::string& description = {}) const;
     void logOnce(int result, const std::string& text);
     void logQueue();
 

@@ -2,75 +2,72 @@
 
 #include <utility>
 
-#include "base/Settings.h"
 #include "base/net/AccessAddress.h"
 #include "platform/Poll.h"
-#include "vexcore/domain/RecordXml.h"
-#include "vexcore/messages/CommunicationModeResponse.h"
 #include "vexcore/protocol/CommandHead.h"
-#include "vexcore/protocol/Lzhuf.h"
 #include "vexcore/protocol/ResponseCommand.h"
-#include "vexcore/protocol/UdpCommandHead.h"
+#include "vexcore/session/LoginCommands.h"
+#include "vexcore/session/Refusals.h"
 
 namespace vexcore {
 namespace {
 
-constexpr int modeQuery = 415;
-constexpr int modeAnswer = 416;
-constexpr int overTls = 1;
+constexpr int noPrivilege = -512;
 
-/// Many devices repeat a question's sequence number in the answer; the others say 1 each time, so ours begin above.
-constexpr std::uint32_t unnumbered = 1;
-constexpr std::uint32_t firstSequence = 1000;
-
-/// Whether an answer is one to what was sent from `first` to `last`, and not one to an earlier question or of another
-/// device.
-bool belongsTo(std::uint32_t first, std::uint32_t last, const UdpCommandHead& answer, std::string_view command,
-               std::string_view deviceId) {
-    if (answer.ack - first > last - first && answer.ack != unnumbered) return false;
-    CommandHead head;
-    return deviceId.empty() || !head.read(command) || head.deviceId.empty() || head.deviceId == deviceId;
+bool isLackOfPrivilege(const std::string& answer) {
+    ResponseCommand response;
+    return response.read(answer) == 0 && response.resultOf(response.command) == noPrivilege;
 }
 
 }  // namespace
 
+/// What the socket says; nothing or false without one.
+template <class Result, class... Words>
+Result DeviceConnection::ofSocket(Result (quenor::QNSocket::*operation)(Words...), Words... words) {
+    const std::lock_guard guard(linkMutex_);
+    return link_ ? (link_->transfer().getSocket().*operation)(words...) : Result();
+}
+
 DeviceConnection::DeviceConnection(const DeviceInfoEx& device, std::shared_ptr<SecuritySession> session)
-    : device_(device), session_(std::move(session)), sequence_(firstSequence) {}
+    : device_(device), session_(std::move(session)) {}
+DeviceConnection::DeviceConnection(const DeviceInfoEx& device, std::uint16_t sessionId)
+    : device_(device), sessionId_(sessionId) {}
 
 int DeviceConnection::open(int timeoutMs) {
     const std::lock_guard turn(turn_);
     connectTimeoutMs_ = timeoutMs;
-    return connect();
+    const int result = connect();
+    return result == 0 ? secureLogin(true) : result;
 }
 
 void DeviceConnection::close() {
     isClosed_ = true;
-    const std::lock_guard guard(transferMutex_);
-    if (transfer_) transfer_->interrupt();
+    if (session_) session_->wake();
+    const std::lock_guard guard(linkMutex_);
+    if (link_) link_->transfer().interrupt();
 }
 
 void DeviceConnection::close(const std::string& lastCommand) {
     if (const std::unique_lock turn(turn_, std::try_to_lock); turn && isUsable_ && !isClosed_ && !lastCommand.empty()) {
-        sendFrame(lastCommand);
+        link_->send(lastCommand);
     }
     close();
 }
 
 void DeviceConnection::setBrief(bool on) {
-    const std::lock_guard guard(transferMutex_);
+    const std::lock_guard guard(linkMutex_);
     isBrief_ = on;
-    if (transfer_) transfer_->setBrief(on);
+    if (link_) link_->setBrief(on);
 }
 
 std::string DeviceConnection::getLocalIp() {
-    const std::lock_guard guard(transferMutex_);
-    const auto address = transfer_ ? transfer_->getSocket().getLocalAddress() : std::nullopt;
+    const auto address = ofSocket(&quenor::QNSocket::getLocalAddress);
     return address ? address->address : std::string();
 }
 
 quenor::Endpoint DeviceConnection::getPeer() {
-    const std::lock_guard guard(transferMutex_);
-    return transfer_ ? transfer_->getSocket().getAddress() : quenor::Endpoint();
+    const std::lock_guard guard(linkMutex_);
+    return link_ ? link_->transfer().getSocket().getAddress() : quenor::Endpoint();
 }
 
 /// After a failure. A closed connection has one reason, whatever it looked like.
@@ -78,23 +75,25 @@ int DeviceConnection::giveUp(int result) {
     isUsable_ = false;
     if (isClosed_) return -503;
     const bool isBroken = result == -204 || result == -210 || result == -212;
-    if (session_ && isBroken) session_->setDoubtful(true);
+    if (session_ && isBroken) session_->doubt();
     return result;
 }
 
 int DeviceConnection::connect() {
     const auto address = quenor::toEndpoint(quenor::accessAddressOf(device_, connectTimeoutMs_));
     {
-        const std::lock_guard guard(transferMutex_);
+        const std::lock_guard guard(linkMutex_);
         if (isClosed_) return -503;
-        transfer_ = std::make_unique<quenor::StreamTransfer>(address.version, commandFraming);
-        transfer_->setBrief(isBrief_);
+        link_ = std::make_unique<CommandLink>(address.version,
+                                              [this] { return session_ ? session_->getSessionId() : sessionId_; });
+        link_->setBrief(isBrief_);
     }
-    if (const int result = transfer_->open()) return giveUp(result);
-    if (const int result = transfer_->connectTimed(address, connectTimeoutMs_)) return giveUp(result);
+    user_.hasLoggedInAnew = false;
+    if (const int result = link_->transfer().open()) return giveUp(result);
+    if (const int result = link_->transfer().connectTimed(address, connectTimeoutMs_)) return giveUp(result);
     if (asksForMode_) {
-        const int result = askForMode();
-        if (result == -401) {  // an old device, which knows no such question
+        const int result = link_->negotiate(device_.getDeviceID());
+        if (result == -401) {
             asksForMode_ = false;
             return connect();
         }
@@ -104,79 +103,82 @@ int DeviceConnection::connect() {
     return 0;
 }
 
-int DeviceConnection::askForMode() {
-    std::string answer;
-    const auto take = [&answer](std::string received) {
-        answer = std::move(received);
-        return NextStep{};
-    };
-    if (const int result = sendAndReceive(buildCommand(modeQuery, {}, device_.getDeviceID()), take, Timeouts::send)) {
-        return result;
-    }
-    CommandHead head;
-    if (!head.read(answer)) return -402;
-    if (head.commandId != modeAnswer) {
-        ResponseCommand response;
-        if (const int result = response.read(answer)) return result;
-        const int result = response.resultOf(modeQuery);
-        return result == 0 ? -501 : result;
-    }
-    const std::string text = answer.substr(CommandHead::length);
-    CommunicationModeResponse mode;
-    if (!parseXmlString(text.substr(0, text.find('\0')), mode)) return -404;
-    if (mode.getCommunicationMode() != overTls) return 0;
-    return transfer_->getSocket().sslConnect() ? 0 : -20;
+/// Whether the device still knows the session id is only asked over connections that are new.
+int DeviceConnection::secureLogin(bool isNew) {
+    if (!session_) return 0;
+    return session_->secure(isNew ? user_ : SecuritySession::User{isClosed_, {}}, SecuritySession::Wish::repeated);
 }
 
-/// Nothing that nobody asked for has arrived, the end of the connection among it.
-bool DeviceConnection::isClean() {
-    std::string unasked;
-    quenor::Endpoint from;
-    const int result = transfer_->receiveCommand(unasked, 0, from);
-    if (result == -212 && session_) session_->setDoubtful(true);  // as after a restart of the device
-    return result == -213;
+int DeviceConnection::askForLogin() {
+    const DeviceInfoEx& known = session_->getDeviceInfo();
+    if (device_.getDeviceAddr() != known.getDeviceAddr()) return session_->askApart();  // media are served here
+    const int result = LoginCommands::keepAlive(*link_, known, session_->getSessionId(), Timeouts::answer);
+    return isSilence(result) ? giveUp(result) : result;
 }
 
 int DeviceConnection::prepare() {
     if (isClosed_) return -503;
-    if (isUsable_ && isClean()) return 0;
+    if (isUsable_ && link_->isClean()) return secureLogin(false);
     isUsable_ = false;
-    return mayReconnect_ ? connect() : -212;
+    if (!mayReconnect_) return -212;
+    if (session_) session_->doubt();  // the device may have restarted
+    const int result = connect();
+    return result == 0 ? secureLogin(true) : result;
 }
+
+/// Sends a command, once more when the connection turns out to have ended before it left.
+int DeviceConnection::begin(const std::string& command) {
+    constexpr int notSent = -210;
+    for (bool isSecond = false;; isSecond = true) {
+        if (const int result = prepare()) return result;
+        const int result = link_->send(command);
+        if (result == 0) return 0;
+        if (const int failure = giveUp(result); failure != notSent || isSecond) return failure;
+    }
+}
+
+int DeviceConnection::use(const std::function<int()>& send) { return session_ ? session_->use(user_, send) : send(); }
 
 int DeviceConnection::exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) {
     const std::lock_guard turn(turn_);
-    if (const int result = prepare()) return result;
-    const int result = sendAndReceive(command, take, timeoutMs);
-    return result == 0 ? 0 : giveUp(result);
-}
-
-int DeviceConnection::sendFrame(std::string_view command, std::string_view behind) {
-    UdpCommandHead head;
-    head.sequence = ++sequence_;
-    head.channelId = session_ ? session_->getSessionId() : 0;
-    head.bodyLength = static_cast<std::uint32_t>(command.size());
-    return transfer_->sendCommand(head.write().append(command).append(behind), {}, Timeouts::send);
+    std::string refusal;
+    const auto takeUnlessRefused = [&](std::string answer) {
+        CommandHead head;
+        if (session_ && head.read(answer)) session_->setAnsweredId(head.deviceId);
+        if (!isLackOfPrivilege(answer)) return take(std::move(answer));
+        refusal = std::move(answer);
+        return NextStep{};
+    };
+    const int result = use([&] {
+        refusal.clear();
+        if (const int failure = begin(command)) return failure;
+        if (const int failure = link_->takeAnswers(takeUnlessRefused, timeoutMs)) return giveUp(failure);
+        return refusal.empty() ? 0 : noPrivilege;
+    });
+    if (result != noPrivilege || refusal.empty()) return result;
+    take(refusal);
+    return 0;
 }
 
 int DeviceConnection::tell(const std::string& command, std::string_view behind) {
     const std::lock_guard turn(turn_);
     if (isClosed_) return -503;
     if (!isUsable_) return -210;
-    const int result = sendFrame(command, behind);
+    const int result = link_->send(command, behind);
     return result == 0 ? 0 : giveUp(result);
 }
 
 int DeviceConnection::startMedia(const std::string& command, const std::function<int()>& receive) {
     const std::lock_guard turn(turn_);
-    if (const int result = prepare()) return result;
-    const int result = sendFrame(command);
-    return result == 0 ? receive() : giveUp(result);
+    return use([&] {
+        const int result = begin(command);
+        return result == 0 ? receive() : result;
+    });
 }
 
 void DeviceConnection::leaveTls() {
-    if (!transfer_->getSocket().isSecured()) return;
-    transfer_->getSocket().closeSsl();
+    if (!link_->transfer().getSocket().isSecured()) return;
+    link_->transfer().getSocket().closeSsl();
     tlsRemainder_ = std::make_unique<quenor::TlsRemainder>();
 }
 
@@ -185,7 +187,7 @@ int DeviceConnection::receiveMedia(std::span<char> room, int timeoutMs) {
     for (;;) {
         if (isClosed_) return -503;
         if (!isUsable_) return -212;
-        const int count = transfer_->receiveBytes(room.data(), static_cast<int>(room.size()), deadline.left());
+        const int count = link_->transfer().receiveBytes(room.data(), static_cast<int>(room.size()), deadline.left());
         if (count == quenor::QNSocket::timedOut) return -213;
         if (count < 0) return giveUp(-212);
         if (!tlsRemainder_) return count;
@@ -207,7 +209,7 @@ int DeviceConnection::sendMedia(std::string_view bytes, int timeoutMs) {
     const std::lock_guard turn(turn_);
     if (isClosed_) return -503;
     if (!isUsable_) return -210;
-    const int result = transfer_->sendCommand(bytes, {}, timeoutMs);
+    const int result = link_->transfer().sendCommand(bytes, {}, timeoutMs);
     constexpr int noneSent = -211;
     return result == 0 || result == noneSent ? result : giveUp(result);
 }
@@ -216,7 +218,7 @@ int DeviceConnection::sendSome(std::string_view bytes) {
     const std::lock_guard turn(turn_);
     if (isClosed_) return -503;
     if (!isUsable_) return -210;
-    const int count = transfer_->getSocket().sendNonBlocking(bytes.data(), static_cast<int>(bytes.size()));
+    const int count = link_->transfer().getSocket().sendNonBlocking(bytes.data(), static_cast<int>(bytes.size()));
     if (count == quenor::QNSocket::wouldBlock) return 0;
     return count < 0 ? giveUp(-210) : count;
 }
@@ -224,75 +226,20 @@ int DeviceConnection::sendSome(std::string_view bytes) {
 int DeviceConnection::hear(std::string& command, int timeoutMs) {
     if (isClosed_) return -503;
     if (!isUsable_) return -212;
-    UdpCommandHead head;
-    const int result = receive(head, command, timeoutMs);
-    if (result == 0) heardSequence_ = head.sequence;
+    const int result = link_->hear(command, timeoutMs);
     return result == 0 || result == -213 ? result : giveUp(result);
 }
 
-std::string DeviceConnection::writeReply(const std::string& command) {
-    UdpCommandHead head;
-    head.sequence = head.ack = heardSequence_;
-    head.channelId = session_ ? session_->getSessionId() : 0;
-    head.bodyLength = static_cast<std::uint32_t>(command.size());
-    return head.write().append(command);
-}
+std::string DeviceConnection::writeReply(const std::string& command) { return link_->writeReply(command); }
 
 int DeviceConnection::getSocketHandle() {
-    const std::lock_guard guard(transferMutex_);
-    return transfer_ ? transfer_->getSocket().getHandle() : -1;
+    constexpr int none = -1;
+    const std::lock_guard guard(linkMutex_);
+    return link_ ? link_->transfer().getSocket().getHandle() : none;
 }
 
-bool DeviceConnection::setReceiveBuffer(int bytes) {
-    const std::lock_guard guard(transferMutex_);
-    return transfer_ && transfer_->getSocket().setRecvBufferSize(bytes);
-}
-
-bool DeviceConnection::setSendBuffer(int bytes) {
-    const std::lock_guard guard(transferMutex_);
-    return transfer_ && transfer_->getSocket().setSendBufferSize(bytes);
-}
-
-bool DeviceConnection::setLossTimeout(int milliseconds) {
-    const std::lock_guard guard(transferMutex_);
-    return transfer_ && transfer_->getSocket().setLossTimeout(milliseconds);
-}
-
-int DeviceConnection::sendAndReceive(const std::string& command, const AnswerTaker& take, int timeoutMs) {
-    const std::uint32_t first = sequence_ + 1;
-    for (NextStep step{false, command};;) {
-        if (!step.command.empty()) {
-            if (const int result = sendFrame(step.command)) return result;
-        }
-        if (step.isBroken) isUsable_ = false;
-        if (step.isLast) return 0;
-
-        const quenor::PollDeadline deadline(timeoutMs);
-        UdpCommandHead head;
-        std::string answer;
-        while (true) {
-            if (const int result = receive(head, answer, deadline.left())) return result;
-            if (belongsTo(first, sequence_, head, answer, device_.getDeviceID())) break;
-            if (deadline.left() == 0) return -213;  // wrong answers may come faster than they are read
-        }
-        answeredSessionId_ = head.channelId;
-        step = take(std::move(answer));
-    }
-}
-
-int DeviceConnection::receive(UdpCommandHead& head, std::string& command, int timeoutMs) {
-    std::string packet;
-    quenor::Endpoint from;
-    if (const int result = transfer_->receiveCommand(packet, timeoutMs, from)) return result;
-    if (!head.read(packet)) return -231;
-    command = packet.substr(UdpCommandHead::length);
-    if (!head.isCompressed) return 0;
-    const std::size_t longest =
-        isBrief_ ? quenor::StreamTransfer::longestBrief : quenor::Settings::instance().messageBytes;
-    auto plain = unpackLzhuf(command, longest);
-    if (!plain) return -236;
-    command = std::move(*plain);
-    return 0;
-}
+bool DeviceConnection::setReceiveBuffer(int bytes) { return ofSocket(&quenor::QNSocket::setRecvBufferSize, bytes); }
+bool DeviceConnection::setSendBuffer(int bytes) { return ofSocket(&quenor::QNSocket::setSendBufferSize, bytes); }
+bool DeviceConnection::setLossTimeout(int ms) { return ofSocket(&quenor::QNSocket::setLossTimeout, ms); }
 
 }  // namespace vexcore

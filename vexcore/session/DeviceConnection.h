@@ -9,23 +9,23 @@
 #include <string>
 #include <string_view>
 
-#include "base/net/StreamTransfer.h"
 #include "base/net/TlsRemainder.h"
 #include "vexcore/protocol/CommandChannel.h"
 #include "vexcore/protocol/Timeouts.h"
+#include "vexcore/session/CommandLink.h"
 #include "vexcore/session/SecuritySession.h"
 
 namespace vexcore {
 
-struct UdpCommandHead;
-
 /// A connection to a device over which commands go. Any thread may use it; exchanges take turns. A connection on which
 /// an answer is still owed is given up, and the next exchange begins with a fresh one: no late answer serves another
-/// question.
+/// question. A command is sent again only when it never left, or when the device refused it for want of a login.
 class DeviceConnection : public CommandChannel {
 public:
     /// Without a session the device takes only what needs no login.
     explicit DeviceConnection(const DeviceInfoEx& device, std::shared_ptr<SecuritySession> session = {});
+    /// For what is said about the login itself.
+    DeviceConnection(const DeviceInfoEx& device, std::uint16_t sessionId);
     ~DeviceConnection() override { close(); }
 
     /// Connects and asks how the device wants to be talked to; over TLS, if it says so.
@@ -78,34 +78,34 @@ public:
     quenor::Endpoint getPeer();
 
     /// The session id in the head of the last answer.
-    std::uint16_t getAnsweredSessionId() const { return answeredSessionId_; }
+    std::uint16_t getAnsweredSessionId() const { return link_->getAnsweredSessionId(); }
 
 private:
     int connect();
     int prepare();
-    int askForMode();
-    int sendFrame(std::string_view command, std::string_view behind = {});
-    int sendAndReceive(const std::string& command, const AnswerTaker& take, int timeoutMs);
-    int receive(UdpCommandHead& head, std::string& command, int timeoutMs);
-    bool isClean();
+    int secureLogin(bool isNew);
+    int askForLogin();
+    int begin(const std::string& command);
+    int use(const std::function<int()>& send);
+    template <class Result, class... Words>
+    Result ofSocket(Result (quenor::QNSocket::*operation)(Words...), Words... words);
 
     const DeviceInfoEx device_;
     const std::shared_ptr<SecuritySession> session_;
+    const std::uint16_t sessionId_ = 0;  // without one
     int connectTimeoutMs_ = Timeouts::connect;
 
-    std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's, as is the next one
-    std::uint32_t heardSequence_ = 0;
-    std::mutex turn_;  // held for an exchange; close() doesn't need it
+    std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's
+    std::mutex turn_;                                     // held for an exchange; close() doesn't need it
     std::atomic<bool> isUsable_{false};
     std::atomic<bool> mayReconnect_{true};
     bool asksForMode_ = true;
     bool isBrief_ = false;
-    std::uint32_t sequence_;
 
-    std::mutex transferMutex_;  // between close() and the making of the transfer
-    std::unique_ptr<quenor::StreamTransfer> transfer_;
+    std::mutex linkMutex_;  // between close() and the making of the link
+    std::unique_ptr<CommandLink> link_;
     std::atomic<bool> isClosed_{false};
-    std::atomic<std::uint16_t> answeredSessionId_{0};
+    SecuritySession::User user_{isClosed_, [this] { return askForLogin(); }};
 };
 
 }  // namespace vexcore

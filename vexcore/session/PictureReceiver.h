@@ -12,17 +12,14 @@ class DeviceConnection;
 /// is the result.
 class PictureReceiver {
 public:
-    /// Sends a command that a picture answers. One that came in part only comes whole when it is asked for again.
+    /// Sends a command that a picture answers.
     int ask(DeviceConnection& connection, const std::string& command, AVData& picture, int timeoutMs);
     /// A picture that was announced.
     int receive(DeviceConnection& connection, AVData& picture, int timeoutMs);
 
 private:
-    int receiveNow(DeviceConnection& connection, AVData& picture, int timeoutMs);
-
     static constexpr std::size_t firstRoom = 1 << 16;
     MediaPacketReader packets_{firstRoom};
-    std::string owed_;  // the command whose picture isn't whole
 };
 
 }  // namespace vexcore

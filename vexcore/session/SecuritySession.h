@@ -1,34 +1,95 @@
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "vexcore/DeviceInfoEx.h"
 
 namespace vexcore {
 
-/// The one login of an account at a device, shared by all objects that talk to it.
-class SecuritySession {
+class LoginCommands;
+
+/// The one login of an account at a device, shared by all objects that talk to it. This is how it is kept.
+///
+/// It is sound once the device has given a session id. It gets into doubt when a connection had to be made anew, as the
+/// device may have restarted, and when a command is refused for want of a login. Whoever comes next with a new
+/// connection then asks the device, for all; a command that succeeds ends the doubt too. It is gone when the device
+/// doesn't know the session id, or has given it to another account. Whoever comes next then logs in, for all.
+class SecuritySession : public std::enable_shared_from_this<SecuritySession> {
 public:
-    explicit SecuritySession(DeviceInfoEx device) : device_(std::move(device)) {}
+    SecuritySession(DeviceInfoEx device, LoginCommands& commands) : device_(std::move(device)), commands_(commands) {}
 
     const DeviceInfoEx& getDeviceInfo() const { return device_; }
-
-    /// As the device gave it. Frames take it as they are sent, so a new log-in reaches connections that are open.
+    /// Frames take it as they are sent, so a new log-in reaches connections that are open.
     std::uint16_t getSessionId() const { return sessionId_; }
-    void setSessionId(std::uint16_t id) { sessionId_ = id; }
 
-    /// A connection broke or a keep-alive failed: the device may have restarted and know the session id no more. The next one
-    /// who opens logs in anew.
-    bool isDoubtful() const { return isDoubtful_; }
-    void setDoubtful(bool on) { isDoubtful_ = on; }
+    enum class State { sound, inDoubt, gone };
+    State getState() const { return state_; }
+    /// A connection has ended, or had to be made anew.
+    void doubt();
+    void lose() { state_ = State::gone; }
+
+    /// Somebody who needs the login.
+    struct User {
+        const std::atomic<bool>& isClosed;  ///< with wake(), ends what he waits for, with -503
+        std::function<int()> ask;           ///< whether the device knows the session id: 0, a refusal, or silence
+        bool hasLoggedInAnew = false;       ///< since he has this connection
+    };
+    enum class Wish { ofApplication, repeated };
+    /// Sees to it that the device knows the session id: 0, or why it doesn't. Without a question, doubt is left to the
+    /// next one who has a connection. When the device has refused the account, repeated wishes have to wait.
+    int secure(const User& user, Wish wish);
+    /// Sends a command by `send`, again when the device has refused it for want of a login. -512 in the end means that
+    /// the account lacks a right.
+    int use(User& user, const std::function<int()>& send);
+    void wake();
+
+    /// Asks the device over a connection apart from all others: 0, or why it isn't sure.
+    int keepAlive();
+    /// The same question for a User.
+    int askApart();
+    /// Sends a command that nothing answers, apart too; unless the session id is another one by now.
+    void tell(std::uint16_t sessionId, const std::string& command);
+    /// Unless somebody needs it by the time that it can.
+    void logOut(const std::function<bool()>& isNeeded);
+
+    /// The id by which the device calls itself; told to whoever looks for a fault when it's another one than ours.
+    void setAnsweredId(const std::string& id);
+    /// Empty when it's ours.
+    std::string getOtherId() const;
 
 private:
+    struct Attempt;
+    using AttemptPointer = std::shared_ptr<Attempt>;
+
+    void change(State from, State to) { state_.compare_exchange_strong(from, to); }
+    int await(std::unique_lock<std::mutex>& lock, AttemptPointer attempt, const std::atomic<bool>& isClosed);
+    int examine(std::unique_lock<std::mutex>& lock, const std::function<int()>& ask);
+    void learn(std::uint16_t asked, int answer);
+    AttemptPointer startLogIn();
+    void logIn(const AttemptPointer& attempt);
+    int useNewLogin(const User& user, const std::function<int()>& send);
+    void finish(const AttemptPointer& attempt, int result);
+
     const DeviceInfoEx device_;
+    LoginCommands& commands_;
     std::atomic<std::uint16_t> sessionId_{0};
-    std::atomic<bool> isDoubtful_{false};
+    std::atomic<State> state_{State::gone};
+    std::atomic<bool> isProven_{false};  // a command has succeeded since there was doubt
+
+    mutable std::mutex mutex_;  // for moments
+    std::condition_variable changed_;
+    AttemptPointer attempt_;  // to change the state, on behalf of all
+    int refusal_ = 0;         // of the account
+    std::int64_t refusedUntil_ = 0;
+    std::string otherId_;
 };
 
 }  // namespace vexcore

@@ -9,6 +9,7 @@
 #include "base/thread/Singlton.h"
 #include "base/thread/WaitCircles.h"
 #include "vexcore/session/Errands.h"
+#include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
 namespace {
@@ -18,6 +19,7 @@ class Threads {
 public:
     static Threads& getInstance() {
         static Threads* const all = [] {
+            SecuritySessionManager::getInstance();  // older, it's still there when they say goodbye to their devices
             quenor::SingltonHolder::getInstance().addInstance(std::make_unique<End>());
             return new Threads;
         }();
@@ -49,7 +51,11 @@ private:
             isEnding_ = true;
             running = halts_;
         }
-        for (const auto& [number, halt] : running) halt();
+        Errands halts;  // side by side, since each may say goodbye to a device
+        for (const auto& [number, halt] : running) {
+            if (!halts.start("Halt", halt)) halt();
+        }
+        halts.join();
         threads_.join();
     }
 

@@ -39,7 +39,7 @@ TEST(RemoteSnapshot, BringsAPicture) {
     camera.setTimeout(5000);
     EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), 0);
     EXPECT_TRUE(isWhole());
-    EXPECT_EQ(device.heard("901"), 2) << "the rest of that picture came";
+    EXPECT_EQ(device.heard("901"), 3) << "a late picture is for nobody";
 
     device.tell("902 result=-714");
     EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), -714);

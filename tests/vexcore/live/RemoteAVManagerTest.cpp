@@ -136,13 +136,26 @@ TEST_F(AVManagers, GoOnWhileTheDeviceIsAskedForSound) {
 
 TEST_F(AVManagers, DontInsistWhenTheDeviceRefuses) {
     device_.tell("221 result=-507");
-    manager_->setAutoConnectFlag(true);
     manager_->open();
     EXPECT_EQ(listener_.await(1), std::vector<int>{7});
     while (manager_->open() == -11) {
     }
     EXPECT_EQ(listener_.await(2), (std::vector<int>{7, 7})) << "it had ended by itself";
     EXPECT_EQ(manager_->getErrorNo(), -507);
+}
+
+TEST(AVManagersOfFullDevices, ConnectAgainWhenThereIsRoom) {
+    const Clip clip;
+    const OlderDevice device({"--clip", clip.path(), "--full", "1", "--repeats", "100"});
+    device.tell("media delay=20");
+    RemoteAVManager2 manager(device.account(), 1, 1, 2);
+    MessageLog listener;
+    manager.setMessageListener(&listener);
+    manager.setAutoConnectFlag(true);
+    manager.open();
+    listener.await(1);
+    device.tell("restart");
+    EXPECT_EQ(listener.await(4), (std::vector<int>{1, 9, 14, 1}));
 }
 
 /// They would otherwise wait ten seconds before they try again.

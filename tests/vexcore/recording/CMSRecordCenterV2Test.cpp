@@ -7,13 +7,17 @@
 #include <fstream>
 #include <mutex>
 #include <optional>
+#include <sstream>
 #include <thread>
 
+#include "base/Settings.h"
 #include "platform/Clock.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
+#include "tests/vexcore/live/MessageLog.h"
 #include "vexcore/CMSRecordRetriever.h"
 #include "vexcore/CMSRecordSearcher.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/IRecordStateListener.h"
 #include "vexcore/RecordPolicyManager.h"
 
@@ -152,6 +156,38 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     EXPECT_GE(stretches[1].count, 11 * Rate);
     EXPECT_EQ(stretches[2].first, 0) << "the camera began anew";
     EXPECT_GE(stretches[2].count, 4 * Rate);
+}
+
+/// Keeps by which names devices call themselves.
+struct OtherDevices : IAlarmListenerEx {
+    int onAlarm(const AlarmInfoEx& alarm) override {
+        if (alarm.getMinorType() == RecorderAlarm::OtherDevice) names.add(alarm.getDescription());
+        return 0;
+    }
+    Log<std::string> names;
+};
+
+TEST(CMSRecordCenterV2, RecordsARenamedDeviceAndTellsOnce) {
+    const Clip clip;
+    const OlderDevice device({"--clip", clip.path(), "--repeats", "100"});
+    device.tell("media delay=20");
+    const TempFolder folder;
+    quenor::Settings::instance().logFolder = folder / "log";
+    OtherDevices others;
+    {
+        CMSRecordCenterV2 centre;
+        RecordPolicyManager::getInstance()->addRecordServiceListener(&others);
+        ASSERT_EQ(centre.openRecord(testAccount(device.port(), "GATE"), 1, 1, 1, -1), 0);
+        others.names.await(1);
+        device.tell("break");
+        while (device.heard("221") < 2) quenor::Clock::sleep(10'000);
+    }
+    RecordPolicyManager::getInstance()->clearRecordServiceListeners();
+    quenor::Settings::instance().logFolder.clear();
+    EXPECT_EQ(others.names.await(1), std::vector<std::string>{"SIM-0001"});
+    std::ostringstream log;
+    log << std::ifstream(folder / "log/RecordService.log").rdbuf();
+    EXPECT_THAT(log.str(), testing::HasSubstr("[GATE_1] the device answers as SIM-0001"));
 }
 
 /// While the camera still sends, and nobody closes anything.

@@ -10,27 +10,10 @@
 #include <vector>
 
 #include "tests/vexcore/OlderDevice.h"
-#include "vexcore/messages/WebParam.h"
-#include "vexcore/session/DeviceCall.h"
+#include "tests/vexcore/session/Asker.h"
 
 namespace vexcore {
 namespace {
-
-/// An object with the smallest question there is.
-class Asker : public RemoteObject {
-public:
-    explicit Asker(const DeviceInfoEx& device) : RemoteObject(device) {}
-    int ask(int& port) {
-        WebParam answer;
-        const int result = device().get(80, {}, answer);
-        if (result == 0) port = answer.getWebServerPort();
-        return result;
-    }
-    int ask() {
-        int port = 0;
-        return ask(port);
-    }
-};
 
 class RemoteObjects : public testing::Test {
 protected:
@@ -94,10 +77,10 @@ TEST_F(RemoteObjects, ALateAnswerServesNobody) {
     EXPECT_EQ(again, port);
 }
 
-TEST_F(RemoteObjects, AnswersToOthersArePassedOver) {
+TEST_F(RemoteObjects, LateAnswersArePassedOver) {
     Asker asker(account());
     ASSERT_EQ(asker.open(), 0);
-    for (const char* rule : {"401/80 stale=2", "401/80 foreign=2", "401/80 plain", "401/80 halt=12 pause=50"}) {
+    for (const char* rule : {"401/80 stale=2", "401/80 halt=12 pause=50"}) {
         program_.tell(rule);
         EXPECT_EQ(asker.ask(), 0) << rule;
     }
@@ -145,22 +128,20 @@ TEST_F(RemoteObjects, ClosingEndsWhatOthersWaitFor) {
     EXPECT_EQ(asker.ask(), 0);
 }
 
-TEST_F(RemoteObjects, ARefusedLoginLeavesTheOthersTheirs) {
-    Asker first(account()), second(account()), third(account());
+TEST_F(RemoteObjects, SayWhyTheyCannotLogInAgain) {
+    Asker first(account()), second(account());
     ASSERT_EQ(first.open() | second.open(), 0);
-    program_.tell("401/80 close");
-    EXPECT_EQ(second.ask(), -212);  // the next one who opens logs in anew
-    program_.tell("401/80");
     program_.tell("2 result=-516");
-    EXPECT_EQ(third.open(), -516);
-    EXPECT_EQ(first.ask(), 0);
+    program_.tell("restart");
+    EXPECT_EQ(first.ask(), -516);
+    program_.tell("2");
+    EXPECT_EQ(first.ask() | second.ask(), 0);
 }
 
 TEST_F(RemoteObjects, OpeningLogsInAnewAfterARestartOfTheDevice) {
     Asker first(account()), second(account());
     ASSERT_EQ(first.open() | second.open(), 0);
     program_.tell("restart");
-    EXPECT_NE(first.ask(), 0);  // the device has forgotten the login
     first.close();
     EXPECT_EQ(first.open(), 0);
     EXPECT_EQ(first.ask(), 0);

@@ -1,0 +1,151 @@
+#include "vexcore/session/SecuritySession.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/session/Asker.h"
+#include "vexcore/session/Reconnector.h"
+#include "vexcore/session/Refusals.h"
+
+namespace vexcore {
+namespace {
+
+TEST(KeptLogin, OutlivesBreaksAndRestartsForBusyAndIdleObjects) {
+    const OlderDevice device;
+    Asker busy(device.account()), idle(device.account());
+    ASSERT_EQ(busy.open() | idle.open(), 0);
+    for (const char* order : {"break", "restart", "break", "restart"}) {
+        device.tell(order);
+        EXPECT_EQ(busy.ask(), 0) << order;
+        EXPECT_EQ(device.countLogins(), 1) << order;
+    }
+    EXPECT_EQ(idle.ask(), 0);
+    EXPECT_EQ(device.heard("2"), 3) << "once, and after each restart";
+}
+
+TEST(KeptLogin, NeedsNoSecondOne) {
+    const OlderDevice device({"--one-login"});
+    Asker first(device.account()), second(device.account());
+    ASSERT_EQ(first.open(), 0);
+    device.tell("break");
+    EXPECT_EQ(second.open(), 0);
+    EXPECT_EQ(first.ask() | second.ask(), 0);
+    for (int round = 0; round < 5; ++round) {  // who opens may meet the goodbye of who has just closed
+        std::thread closing([&] { second.close(); });
+        first.close();
+        EXPECT_EQ(first.open(), 0);
+        closing.join();
+        EXPECT_EQ(second.open(), 0);
+    }
+}
+
+TEST(KeptLogin, IsNotTakenForSomebodyElses) {
+    const OlderDevice device;
+    Asker first(device.account()), second(testAccount(device.port(), "OTHER"));
+    ASSERT_EQ(first.open() | second.open(), 0);
+    device.tell("restart");  // session ids begin anew: the second one gets what the first one had
+    EXPECT_EQ(second.ask(), 0);
+    EXPECT_EQ(first.ask(), 0);
+    EXPECT_EQ(device.countLogins(), 2);
+    second.close();
+    EXPECT_EQ(first.ask(), 0);
+}
+
+TEST(KeptLogin, IsNotSharedByTheSameAddressBehindTwoRouters) {
+    const OlderDevice here, there;
+    const auto behindRouter = [](const OlderDevice& device) {
+        DeviceInfoEx account = testAccount(30001);
+        account.setRouterAddr("127.0.0.1");
+        account.setRouterMappingControlPort(device.port());
+        account.setRouterMappingEnableFlag(true);
+        return account;
+    };
+    Asker first(behindRouter(here)), second(behindRouter(there));
+    EXPECT_EQ(first.open() | second.open() | first.ask() | second.ask(), 0);
+    EXPECT_EQ(here.countLogins() * 10 + there.countLogins(), 11);
+}
+
+TEST(KeptLogin, IsRenewedWhenCommandsAreRefusedForWantOfOne) {
+    const OlderDevice device;
+    Asker asker(device.account());
+    ASSERT_EQ(asker.open(), 0);
+    device.tell("401/80 result=-512 times=1");
+    EXPECT_EQ(asker.ask(), 0);
+    EXPECT_EQ(device.heard("2"), 1) << "the device knew the session id";
+
+    device.tell("17 result=0");  // of every one it says that
+    device.tell("restart");
+    EXPECT_EQ(asker.ask(), 0);
+    EXPECT_EQ(device.heard("2"), 2);
+
+    device.tell("401/80 result=-512");  // the account has no right to it
+    for (int times = 0; times < 5; ++times) EXPECT_EQ(asker.ask(), -512);
+    device.tell("401/80");
+    EXPECT_EQ(asker.ask(), 0);
+    asker.close();
+    EXPECT_TRUE(device.isLeftAlone());
+}
+
+TEST(KeptLogin, DoesNothingTwice) {
+    const OlderDevice device;
+    Asker asker(device.account());
+    ASSERT_EQ(asker.open(), 0);
+    device.tell("401/80 close");
+    EXPECT_EQ(asker.ask(), -212);
+    EXPECT_EQ(device.heard("401/80"), 1);
+}
+
+TEST(KeptLogin, IsOnDevicesThatNumberTheirAnswersAsTheyLike) {
+    for (const char* numbers : {"zero", "own"}) {
+        const OlderDevice device({"--numbers", numbers});
+        Asker asker(testAccount(device.port(), "FORMER-ID"));
+        EXPECT_EQ(asker.open(), 0) << numbers;
+        EXPECT_EQ(asker.ask(), 0) << numbers;
+        device.tell("401/80 delay=300 times=1");
+        asker.setTimeout(100);
+        EXPECT_EQ(asker.ask(), -213);
+        asker.setTimeout(5000);
+        EXPECT_EQ(asker.ask(), 0);
+    }
+}
+
+int refusedLogins(const OlderDevice& device) {
+    const std::string refused = device.tell("look refused"), name = "\"2\": ";
+    const std::size_t at = refused.find(name);
+    return at == std::string::npos ? 0 : std::stoi(refused.substr(at + name.size()));
+}
+
+TEST(KeptLogin, IsNotAskedForTwiceAMinuteWithAnOldPassword) {
+    const OlderDevice device;
+    DeviceInfoEx account = device.account();
+    account.setPassword("old");
+    Reconnector recorder, wall;
+    const auto open = [] { return 0; };
+    for (int times = 0; times < 10; ++times) {
+        EXPECT_EQ(recorder.connect(account, open), -508);
+        EXPECT_EQ(wall.connect(account, open), -508);
+    }
+    EXPECT_EQ(refusedLogins(device), 2) << "once for each, as the application wishes";
+    EXPECT_EQ(Asker(account).open(), -508);
+    EXPECT_EQ(refusedLogins(device), 3);
+    EXPECT_EQ(recorder.connect(device.account(), open), 0);
+}
+
+TEST(Refusals, TellWhenAnotherTryIsWorthIt) {
+    constexpr std::int64_t second = 1'000'000, usual = 5 * second;
+    for (const int silence : {-204, -212, -213}) EXPECT_EQ(pauseAfter(silence, 0, usual), usual);
+    for (const int busy : {-511, -516, -517}) {
+        const int seconds[] = {1, 2, 4, 8, 16, 30, 30};
+        for (int times = 1; times <= 7; ++times) EXPECT_EQ(pauseAfter(busy, times, usual), seconds[times - 1] * second);
+    }
+    for (const int other : {-507, -508, -515, -512, -9}) EXPECT_EQ(pauseAfter(other, 1, usual), 60 * second);
+}
+
+}  // namespace
+}  // namespace vexcore

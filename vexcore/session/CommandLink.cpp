@@ -1,0 +1,136 @@
+#include "vexcore/session/CommandLink.h"
+
+#include <utility>
+
+#include "base/Settings.h"
+#include "platform/Poll.h"
+#include "vexcore/domain/RecordXml.h"
+#include "vexcore/messages/CommunicationModeResponse.h"
+#include "vexcore/protocol/CommandHead.h"
+#include "vexcore/protocol/Lzhuf.h"
+#include "vexcore/protocol/ResponseCommand.h"
+#include "vexcore/protocol/Timeouts.h"
+#include "vexcore/protocol/UdpCommandHead.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int modeQuery = 415;
+constexpr int modeAnswer = 416;
+constexpr int overTls = 1;
+
+}  // namespace
+
+CommandLink::CommandLink(quenor::IPVersion version, std::function<std::uint16_t()> sessionId)
+    : transfer_(version, commandFraming), sessionId_(std::move(sessionId)) {}
+
+void CommandLink::setBrief(bool on) {
+    isBrief_ = on;
+    transfer_.setBrief(on);
+}
+
+int CommandLink::negotiate(const std::string& deviceId) {
+    std::string answer;
+    const auto take = [&answer](std::string received) {
+        answer = std::move(received);
+        return NextStep{};
+    };
+    if (const int result = exchange(buildCommand(modeQuery, {}, deviceId), take, Timeouts::send)) return result;
+    CommandHead head;
+    if (!head.read(answer)) return -402;
+    if (head.commandId != modeAnswer) {
+        ResponseCommand response;
+        if (const int result = response.read(answer)) return result;
+        const int result = response.resultOf(modeQuery);
+        return result == 0 ? -501 : result;
+    }
+    const std::string text = answer.substr(CommandHead::length);
+    CommunicationModeResponse mode;
+    if (!parseXmlString(text.substr(0, text.find('\0')), mode)) return -404;
+    if (mode.getCommunicationMode() != overTls) return 0;
+    return transfer_.getSocket().sslConnect() ? 0 : -20;
+}
+
+int CommandLink::exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) {
+    const int result = send(command);
+    return result == 0 ? takeAnswers(take, timeoutMs) : result;
+}
+
+int CommandLink::send(std::string_view command, std::string_view behind) {
+    UdpCommandHead head;
+    head.sequence = ++sequence_;
+    head.channelId = sessionId_();
+    head.bodyLength = static_cast<std::uint32_t>(command.size());
+    return transfer_.sendCommand(head.write().append(command).append(behind), {}, Timeouts::send);
+}
+
+int CommandLink::takeAnswers(const AnswerTaker& take, int timeoutMs) {
+    for (const std::uint32_t first = sequence_;;) {
+        std::string answer;
+        if (const int result = receiveAnswer(first, answer, timeoutMs)) return result;
+        const NextStep step = take(std::move(answer));
+        if (!step.command.empty()) {
+            if (const int result = send(step.command)) return result;
+        }
+        if (step.isBroken) isSpoilt_ = true;
+        if (step.isLast) return 0;
+    }
+}
+
+int CommandLink::receiveAnswer(std::uint32_t first, std::string& answer, int timeoutMs) {
+    const quenor::PollDeadline deadline(timeoutMs);
+    UdpCommandHead head;
+    do {
+        if (const int result = receive(head, answer, deadline.left())) return result;
+        if (isLate(first, head.ack)) continue;
+        answeredSessionId_ = head.channelId;
+        return 0;
+    } while (deadline.left() != 0);  // late ones may come faster than they are read
+    return -213;
+}
+
+/// Many devices repeat the number of a question; others say 0 or 1 each time, or count by themselves. The first answer
+/// shows it, as nothing can be late yet.
+bool CommandLink::isLate(std::uint32_t first, std::uint32_t answered) {
+    const bool isRepeated = answered - first <= sequence_ - first;
+    if (numbers_ == Numbers::unknown) numbers_ = isRepeated ? Numbers::repeated : Numbers::ownCount;
+    return numbers_ == Numbers::repeated && !isRepeated;
+}
+
+bool CommandLink::isClean() {
+    std::string unasked;
+    quenor::Endpoint from;
+    return !isSpoilt_ && transfer_.receiveCommand(unasked, 0, from) == -213;
+}
+
+int CommandLink::hear(std::string& command, int timeoutMs) {
+    UdpCommandHead head;
+    const int result = receive(head, command, timeoutMs);
+    if (result == 0) heardSequence_ = head.sequence;
+    return result;
+}
+
+std::string CommandLink::writeReply(const std::string& command) const {
+    UdpCommandHead head;
+    head.sequence = head.ack = heardSequence_;
+    head.channelId = sessionId_();
+    head.bodyLength = static_cast<std::uint32_t>(command.size());
+    return head.write().append(command);
+}
+
+int CommandLink::receive(UdpCommandHead& head, std::string& command, int timeoutMs) {
+    std::string packet;
+    quenor::Endpoint from;
+    if (const int result = transfer_.receiveCommand(packet, timeoutMs, from)) return result;
+    if (!head.read(packet)) return -231;
+    command = packet.substr(UdpCommandHead::length);
+    if (!head.isCompressed) return 0;
+    const std::size_t longest =
+        isBrief_ ? quenor::StreamTransfer::longestBrief : quenor::Settings::instance().messageBytes;
+    auto plain = unpackLzhuf(command, longest);
+    if (!plain) return -236;
+    command = std::move(*plain);
+    return 0;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,110 @@
+#include "vexcore/session/LoginCommands.h"
+
+#include <chrono>
+#include <utility>
+
+#include "vexcore/messages/LoginParam.h"
+#include "vexcore/messages/SessionNumber.h"
+#include "vexcore/protocol/Exchange.h"
+#include "vexcore/protocol/Timeouts.h"
+#include "vexcore/session/DeviceConnection.h"
+
+namespace vexcore {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int logInCommand = 2, logOutCommand = 3, keepAliveCommand = 17;
+
+constexpr int quickConnectMs = 500;
+constexpr int quickAnswerMs = 2000;
+
+constexpr int busy = -517, busyForLong = -15;
+constexpr auto busyPause = 300ms;
+constexpr auto busyLimit = 5s;
+
+LoginParam loginOf(const DeviceInfoEx& device) {
+    LoginParam login;
+    login.setDeviceIP(device.getDeviceAddr().getIP());
+    login.setDevicePort(device.getDeviceAddr().getPORT());
+    login.setUserID(device.getUserID());
+    login.setPassword(device.getPassword());
+    return login;
+}
+
+/// Its heads name the device, as all do.
+Exchange exchangeOver(CommandChannel& channel, const DeviceInfoEx& device, int answerMs) {
+    ConfigureParam named;
+    named.deviceId = device.getDeviceID();
+    return {channel, answerMs, named};
+}
+
+}  // namespace
+
+int LoginCommands::talk(const DeviceInfoEx& device, std::uint16_t sessionId, int connectMs,
+                        const std::function<int(DeviceConnection&)>& task) {
+    DeviceConnection connection(device, sessionId);
+    connection.setBrief(true);
+    return connections_.use(connection, [&] {
+        const int result = connection.open(connectMs);
+        return result == 0 ? task(connection) : result;
+    });
+}
+
+int LoginCommands::logIn(const DeviceInfoEx& device, std::uint16_t& sessionId) {
+    const auto ask = [&](DeviceConnection& connection) {
+        const int result = exchangeOver(connection, device, Timeouts::answer).send(logInCommand, loginOf(device));
+        if (result == 0) sessionId = connection.getAnsweredSessionId();
+        return result;
+    };
+    for (const auto begin = std::chrono::steady_clock::now();;) {
+        constexpr std::uint16_t none = 0;
+        const int result = talk(device, none, Timeouts::connect, ask);
+        if (result != busy) return result;
+        if (std::chrono::steady_clock::now() - begin > busyLimit) return busyForLong;
+        std::unique_lock lock(mutex_);
+        closed_.wait_for(lock, busyPause, [this] { return isClosed_; });
+    }
+}
+
+int LoginCommands::logOut(const DeviceInfoEx& device, std::uint16_t sessionId) {
+    return talk(device, sessionId, quickConnectMs, [&](DeviceConnection& connection) {
+        return exchangeOver(connection, device, quickAnswerMs).send(logOutCommand, loginOf(device));
+    });
+}
+
+int LoginCommands::keepAlive(const DeviceInfoEx& device, std::uint16_t sessionId) {
+    return talk(device, sessionId, quickConnectMs,
+                [&](DeviceConnection& connection) { return keepAlive(connection, device, sessionId, quickAnswerMs); });
+}
+
+int LoginCommands::keepAlive(CommandChannel& channel, const DeviceInfoEx& device, std::uint16_t sessionId,
+                             int answerMs) {
+    SessionNumber number;
+    number.setNumber(sessionId);
+    const int result = exchangeOver(channel, device, answerMs).send(keepAliveCommand, number);
+    const bool isUnknown = result == -401 || result == -506;  // such a device only refuses what needs the login
+    return isUnknown ? 0 : result;
+}
+
+int LoginCommands::tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command) {
+    return talk(device, sessionId, quickConnectMs,
+                [&](DeviceConnection& connection) { return connection.tell(command); });
+}
+
+bool LoginCommands::start(const std::string& name, std::function<void()> task) {
+    const std::lock_guard guard(mutex_);
+    return !isClosed_ && errands_.start(name, std::move(task));
+}
+
+void LoginCommands::close() {
+    {
+        const std::lock_guard guard(mutex_);
+        isClosed_ = true;
+        closed_.notify_all();
+    }
+    connections_.close();
+    errands_.join();
+}
+
+}  // namespace vexcore

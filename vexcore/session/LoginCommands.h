@@ -1,0 +1,46 @@
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <functional>
+#include <mutex>
+#include <string>
+
+#include "vexcore/DeviceInfoEx.h"
+#include "vexcore/session/ConnectionsInUse.h"
+#include "vexcore/session/Errands.h"
+
+namespace vexcore {
+
+class CommandChannel;
+
+/// What is said to a device about a login, each time over a connection of its own. Results are 0, the code by which the
+/// device refuses, or that of its silence.
+class LoginCommands {
+public:
+    /// A device that is busy with another log-in is asked again for five seconds; then it's -15.
+    int logIn(const DeviceInfoEx& device, std::uint16_t& sessionId);
+    int logOut(const DeviceInfoEx& device, std::uint16_t sessionId);
+    int keepAlive(const DeviceInfoEx& device, std::uint16_t sessionId);
+    /// The same question over a connection that there is.
+    static int keepAlive(CommandChannel& channel, const DeviceInfoEx& device, std::uint16_t sessionId, int answerMs);
+    /// Sends a command that nothing answers.
+    int tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command);
+
+    /// Has a thread of its own do any of that. False when there is none to be had.
+    bool start(const std::string& name, std::function<void()> task);
+    /// At the end of the program: breaks all of it off, and whatever is begun later.
+    void close();
+
+private:
+    int talk(const DeviceInfoEx& device, std::uint16_t sessionId, int connectMs,
+             const std::function<int(DeviceConnection&)>& task);
+
+    std::mutex mutex_;
+    std::condition_variable closed_;
+    bool isClosed_ = false;
+    ConnectionsInUse connections_;
+    Errands errands_;
+};
+
+}  // namespace vexcore

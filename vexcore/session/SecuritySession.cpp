@@ -1,0 +1,188 @@
+#include "vexcore/session/SecuritySession.h"
+
+#include "base/log/DebugPrinter.h"
+#include "platform/Clock.h"
+#include "vexcore/session/LoginCommands.h"
+#include "vexcore/session/Refusals.h"
+#include "vexcore/session/SecuritySessionManager.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int noPrivilege = -512;
+constexpr int closedHere = -503;
+constexpr int noThread = -12;
+
+}  // namespace
+
+/// Others wait for its result, or look again when that is 0.
+struct SecuritySession::Attempt {
+    bool isDone = false;
+    int result = 0;
+};
+
+int SecuritySession::secure(const User& user, Wish wish) {
+    std::unique_lock lock(mutex_);
+    while (!user.isClosed) {
+        if (state_ == State::sound || (state_ == State::inDoubt && !user.ask)) return 0;
+        int result = 0;
+        if (attempt_) {
+            result = await(lock, attempt_, user.isClosed);
+        } else if (state_ == State::inDoubt) {
+            result = examine(lock, user.ask);
+        } else if (wish == Wish::repeated && quenor::Clock::steady() < refusedUntil_) {
+            result = refusal_;
+        } else {
+            result = await(lock, startLogIn(), user.isClosed);
+        }
+        if (result != 0) return result;
+    }
+    return closedHere;
+}
+
+void SecuritySession::doubt() {
+    isProven_ = false;
+    change(State::sound, State::inDoubt);
+}
+
+int SecuritySession::use(User& user, const std::function<int()>& send) {
+    int result = send();
+    if (result == noPrivilege) {
+        change(State::sound, State::inDoubt);
+        if (const int failure = secure(user, Wish::repeated)) return failure;
+        result = send();
+    }
+    // Some devices say of every session id that they know it.
+    if (result == noPrivilege && !std::exchange(user.hasLoggedInAnew, true)) result = useNewLogin(user, send);
+    if (result == 0) {
+        isProven_ = true;
+        change(State::inDoubt, State::sound);
+    }
+    return result;
+}
+
+int SecuritySession::useNewLogin(const User& user, const std::function<int()>& send) {
+    const std::uint16_t former = sessionId_;
+    const bool isFormerGood = isProven_;
+    {
+        std::unique_lock lock(mutex_);
+        if (await(lock, attempt_ ? attempt_ : startLogIn(), user.isClosed) != 0) return noPrivilege;
+    }
+    const int result = send();
+    const std::uint16_t fresh = sessionId_;
+    if (result != noPrivilege || fresh == former) return result;
+    // The account lacks the right, so one login is enough: the former one, with which streams may have begun.
+    if (isFormerGood) sessionId_ = former;
+    const std::uint16_t unneeded = isFormerGood ? fresh : former;
+    commands_.start("LogOut",
+                    [self = shared_from_this(), unneeded] { self->commands_.logOut(self->device_, unneeded); });
+    return result;
+}
+
+int SecuritySession::await(std::unique_lock<std::mutex>& lock, AttemptPointer attempt,
+                           const std::atomic<bool>& isClosed) {
+    changed_.wait(lock, [&] { return isClosed || attempt->isDone; });
+    return attempt->isDone ? attempt->result : closedHere;
+}
+
+void SecuritySession::wake() {
+    const std::lock_guard guard(mutex_);
+    changed_.notify_all();
+}
+
+void SecuritySession::finish(const AttemptPointer& attempt, int result) {
+    attempt->isDone = true;
+    attempt->result = result;
+    attempt_ = nullptr;
+    changed_.notify_all();
+}
+
+int SecuritySession::examine(std::unique_lock<std::mutex>& lock, const std::function<int()>& ask) {
+    const auto attempt = attempt_ = std::make_shared<Attempt>();
+    lock.unlock();
+    const std::uint16_t asked = sessionId_;
+    const int answer = ask();
+    lock.lock();
+    learn(asked, answer);
+    const int silence = isSilence(answer) ? answer : 0;
+    finish(attempt, silence == closedHere ? 0 : silence);  // his end says nothing about the device
+    return silence;
+}
+
+void SecuritySession::learn(std::uint16_t asked, int answer) {
+    if (asked != sessionId_) return;
+    if (answer == 0) {
+        change(State::inDoubt, State::sound);
+    } else if (isSilence(answer)) {
+        doubt();
+    } else {
+        lose();
+    }
+}
+
+int SecuritySession::keepAlive() {
+    const std::uint16_t asked = sessionId_;
+    const int answer = askApart();
+    const std::lock_guard guard(mutex_);
+    learn(asked, answer);
+    return answer;
+}
+
+SecuritySession::AttemptPointer SecuritySession::startLogIn() {
+    const auto attempt = attempt_ = std::make_shared<Attempt>();
+    if (!commands_.start("LogIn", [self = shared_from_this(), attempt] { self->logIn(attempt); })) {
+        finish(attempt, noThread);
+    }
+    return attempt;
+}
+
+void SecuritySession::logIn(const AttemptPointer& attempt) {
+    std::uint16_t sessionId = 0;
+    const int result = commands_.logIn(device_, sessionId);
+    if (result == 0) SecuritySessionManager::getInstance()->takeFromOthers(*this, sessionId);
+    const std::lock_guard guard(mutex_);
+    if (result == 0) {
+        sessionId_ = sessionId;
+        state_ = State::sound;
+    }
+    // A failure says nothing about the session id that there is.
+    refusal_ = refusalOf(result) == Refusal::ofAccount ? result : 0;
+    refusedUntil_ = refusal_ == 0 ? 0 : quenor::Clock::steady() + pauseAfter(refusal_, 1, 0);
+    finish(attempt, result);
+}
+
+void SecuritySession::tell(std::uint16_t sessionId, const std::string& command) {
+    if (state_ != State::gone && sessionId == sessionId_) commands_.tell(device_, sessionId, command);
+}
+
+int SecuritySession::askApart() { return commands_.keepAlive(device_, sessionId_); }
+
+void SecuritySession::logOut(const std::function<bool()>& isNeeded) {
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [this] { return !attempt_; });
+    if (state_ == State::gone || isNeeded()) return;
+    const auto attempt = attempt_ = std::make_shared<Attempt>();
+    state_ = State::gone;  // for whoever comes meanwhile
+    lock.unlock();
+    const int result = commands_.logOut(device_, sessionId_);
+    lock.lock();
+    if (isSilence(result)) state_ = State::inDoubt;
+    finish(attempt, 0);
+}
+
+void SecuritySession::setAnsweredId(const std::string& id) {
+    const std::string_view known = device_.getDeviceID();
+    if (known.empty() || id.empty()) return;
+    const std::string other = id == known ? std::string() : id;
+    const std::lock_guard guard(mutex_);
+    if (other == otherId_) return;
+    otherId_ = other;
+    if (!other.empty()) quenor::DebugPrinter::print(1, "%s calls itself %s\n", device_.getDeviceID(), other.c_str());
+}
+
+std::string SecuritySession::getOtherId() const {
+    const std::lock_guard guard(mutex_);
+    return otherId_;
+}
+
+}  // namespace vexcore
