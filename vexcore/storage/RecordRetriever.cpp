@@ -13,6 +13,7 @@
 #include "vexcore/storage/RecordKeeping.h"
 #include "vexcore/storage/RecordPlayback.h"
 #include "vexcore/storage/RecordPool.h"
+#include "vexcore/storage/RecordRuns.h"
 #include "vexcore/storage/RecordSearch.h"
 
 namespace vexcore {
@@ -49,6 +50,8 @@ public:
         {
             const std::lock_guard guard(mutex_);
             places_.swap(fresh);
+            if (reader_ == nullptr)
+                reader_ = watchers_.start("RecordSegmentInfoManagerThread", [this] { readAhead(); });
         }
         for (const Place& place : fresh) {
             if (place.watcher != nullptr) watchers_.retire(place.watcher);
@@ -69,8 +72,14 @@ public:
     }
 
 private:
+    void readAhead() {
+        recent_.readNext(disks([](const Place& place) { return place.disk->hasIndexes(); }));
+    }
+
     mutable std::mutex mutex_;
     std::vector<Place> places_;
+    RecentRuns recent_;
+    std::shared_ptr<DiskWorkers::Worker> reader_;
     DiskWorkers watchers_;
 };
 

@@ -5,12 +5,14 @@
 #include <mutex>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
 
 constexpr std::int64_t SmallestGap = 4;  // seconds; no search asks for smaller ones
 constexpr std::size_t MostRuns = 2 << 20;
+constexpr std::int64_t RecentDays = 15, BetweenRounds = 900 * quenor::Second;
 constexpr std::int64_t ShortestQuiet = 1'000'000'000;  // ns; two changes within a few ms leave the same time
 
 void addRuns(const IndexEntry& entry, RecordRuns& runs) {
@@ -90,6 +92,23 @@ std::shared_ptr<const RecordRuns> findRuns(const RecordTimeline& timeline, const
     });
     if (isQuiet) memory.add({indexes, runs});
     return runs;
+}
+
+void RecentRuns::readNext(const Disks& disks) {
+    if (waiting_.empty()) {
+        if (quenor::Clock::steady() < nextRound_) return;
+        nextRound_ = quenor::Clock::steady() + BetweenRounds;
+        waiting_ = findSources(disks, {});
+    }
+    if (waiting_.empty()) return;
+    const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
+    const std::string today = dayName(now);
+    RecordTimeline timeline(disks, waiting_.back(), {now - RecentDays * quenor::SecondsPerDay, now});
+    waiting_.pop_back();
+    timeline.load();
+    for (const std::string& day : timeline.days()) {
+        if (day < today) findRuns(timeline, day);  // today's would have changed until somebody asks
+    }
 }
 
 }  // namespace vexcore

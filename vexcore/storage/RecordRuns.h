@@ -23,4 +23,15 @@ using RecordRuns = std::vector<RecordRun>;
 /// before it has changed. The timeline has to be that of one camera at one address.
 std::shared_ptr<const RecordRuns> findRuns(const RecordTimeline& timeline, const std::string& day);
 
+/// Reads what will most likely be searched before anybody asks for it: the last 15 days.
+class RecentRuns {
+public:
+    /// May take long: reads those of one more camera, if it is time for it.
+    void readNext(const Disks& disks);
+
+private:
+    std::vector<RecordSource> waiting_;
+    std::int64_t nextRound_ = 0;  // on the steady clock
+};
+
 }  // namespace vexcore

@@ -93,15 +93,9 @@ void searchFolder(const Disks& disks, const RecordSource& source, const RecordQu
 int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<RecordFindings>& found) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;
-    std::set<std::string> folders;
-    for (const auto& disk : left) {
-        std::vector<std::string> names;
-        listSources(*disk, query.cameras, names);
-        folders.insert(names.begin(), names.end());
-    }
-    for (const std::string& folder : folders) {
-        found.push_back({*parseSourceFolder(folder), {}});
-        searchFolder(left, found.back().source, query, found.back().segments);
+    for (const RecordSource& source : findSources(left, query.cameras)) {
+        found.push_back({source, {}});
+        searchFolder(left, source, query, found.back().segments);
     }
     return 0;
 }

@@ -79,6 +79,18 @@ std::vector<TimelineFile> merge(std::vector<Row>& rows) {
 
 }  // namespace
 
+std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras) {
+    std::set<std::string> folders;
+    for (const auto& disk : disks) {
+        std::vector<std::string> names;
+        listSources(*disk, cameras, names);
+        folders.insert(names.begin(), names.end());
+    }
+    std::vector<RecordSource> sources;
+    for (const std::string& folder : folders) sources.push_back(*parseSourceFolder(folder));
+    return sources;
+}
+
 bool RecordTimeline::load() {
     days_.clear();
     folders_.clear();

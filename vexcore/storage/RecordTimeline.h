@@ -12,6 +12,9 @@ namespace vexcore {
 
 using Disks = std::vector<std::shared_ptr<Disk>>;
 
+/// The cameras that were recorded, each at every address that it had.
+std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras);
+
 /// A recorded file as it is played.
 struct TimelineFile {
     std::shared_ptr<Disk> disk;
