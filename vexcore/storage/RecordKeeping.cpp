@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordPool.h"
@@ -51,6 +52,22 @@ bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const Time
     }
     if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
     return done;
+}
+
+/// False for one that isn't there, is locked or in use.
+bool deleteUnlocked(const std::shared_ptr<Disk>& disk, const RecordDay& day, const std::string& name) {
+    if (!disk->hasIndexes()) return disk->remove(day.file(name));
+    const std::string bin = RecordPool::binFolder(disk->root());
+    bool isGone = false;
+    const auto moveAway = [&](const IndexEntry& entry) {
+        isGone = isGone || (!entry.isLocked() && disk->makeFolder(bin) && disk->move(day.file(name), bin + "/" + name));
+        return isGone;
+    };
+    for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
+        const auto index = DayIndex::of(disk, day, kind);
+        if (disk->presenceOf(index->path()) == Disk::Presence::Yes && !index->erase(name, moveAway)) return false;
+    }
+    return isGone;
 }
 
 bool isUsed(Disk& disk, const std::string& folder) {
@@ -103,6 +120,16 @@ int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpa
     return forDays(disks, cameras, time, RecordIoError, erase);
 }
 
+bool deleteRecordFiles(const Disks& disks, const std::vector<std::string>& names) {
+    return std::all_of(names.begin(), names.end(), [&](const std::string& name) {
+        const auto parsed = parseRecordFileName(name);
+        return parsed && isNamePart(name) && std::any_of(disks.begin(), disks.end(), [&](const auto& disk) {
+                   const std::string source = sourceFolderName(parsed->source);
+                   return deleteUnlocked(disk, {disk->root(), source, dayName(parsed->beginTime)}, name);
+               });
+    });
+}
+
 int clearDevice(const Disks& disks, const std::string& deviceId) {
     if (disks.empty()) return RecordNoRoot;
     if (deviceId.empty() || !isNamePart(deviceId)) return RecordInvalidDevice;
@@ -118,6 +145,53 @@ int clearDevice(const Disks& disks, const std::string& deviceId) {
         }
     }
     return result;
+}
+
+int deleteEarliestHours(const Disks& disks, const CameraChoice& cameras, std::int64_t before) {
+    int count = 0;
+    for (const RecordSource& source : findSources(disks, cameras)) {
+        RecordTimeline timeline(disks, source, {0, before});
+        timeline.load();
+        std::optional<std::int64_t> first;
+        for (const std::string& day : timeline.days()) {
+            for (const TimelineFile& file : timeline.filesOf(day)) {
+                const IndexHead& head = file.entry->head;
+                if (file.entry->isLocked()) continue;
+                if (head.beginTime - first.value_or(head.beginTime) > 2 * quenor::SecondsPerHour) break;
+                first = first.value_or(head.beginTime);
+                count += deleteUnlocked(file.disk, file.day, head.fileName) ? 1 : 0;
+            }
+        }
+    }
+    return count;
+}
+
+bool deleteIndexes(const Disks& disks, const CameraChoice& cameras, const std::string& day) {
+    bool done = true;
+    for (const auto& disk : disks) {
+        done &= forEachDay(*disk, cameras, day, day, [&](const RecordDay& place) {
+            if (DayIndex::of(disk, place)->isGrowing() || isAnyLocked(disk, place)) return true;
+            for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
+                const std::string path = place.index(kind);
+                done &= disk->presenceOf(path) == Disk::Presence::No || disk->remove(path);
+            }
+            return true;
+        });
+    }
+    return done;
+}
+
+bool removeStaleMarks(const Disks& disks) {
+    bool done = true;
+    for (const auto& disk : disks) {
+        done &= forEachDay(*disk, {}, "", "", [&](const RecordDay& day) {
+            const bool isMarked = disk->presenceOf(day.lockMark()) == Disk::Presence::Yes;
+            if (!isMarked || DayIndex::of(disk, day)->isGrowing() || isAnyLocked(disk, day)) return true;
+            done &= disk->remove(day.lockMark());
+            return true;
+        });
+    }
+    return done;
 }
 
 }  // namespace vexcore

@@ -130,6 +130,12 @@ int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& 
     return isComplete ? 0 : RecordIoError;
 }
 
+int countOutdatedDays(const RecordCounts& counts, int keepDays, std::int64_t now) {
+    const std::string first = dayName(now - keepDays * SecondsPerDay), today = dayName(now);
+    return static_cast<int>(std::count_if(counts.days.begin(), counts.days.end(),
+                                          [&](const std::string& day) { return day < first || day > today; }));
+}
+
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;

@@ -47,6 +47,8 @@ struct RecordCounts {
 };
 /// -739 when something couldn't be read; the rest is counted nevertheless.
 int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts);
+/// How many of these days are no longer to be kept, by a policy of so many days. Days to come count too.
+int countOutdatedDays(const RecordCounts& counts, int keepDays, std::int64_t now);
 /// The cameras that were recorded on a day.
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras);
 /// When the first and the last recording of a camera were made.
