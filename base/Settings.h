@@ -39,6 +39,11 @@ struct VEXCORE_API Settings {
     /// Largest body that a device may announce.
     std::size_t messageBytes = 64u << 20;
 
+    /// Whether commands of more than 1,376 bytes go packed to devices of the older generation, in datagrams and over
+    /// connections. Devices read both.
+    bool packDatagrams = true;
+    bool packCommands = false;
+
     /// The numbers of the commands by which devices of the older generation open a way for turning a camera, grant it,
     /// close it and take an operation: four, which their maker knows. Empty: RemotePTZEx can't be opened. A wrong number
     /// may restart a device or format its disks.

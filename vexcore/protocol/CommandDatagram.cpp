@@ -2,8 +2,10 @@
 
 #include <utility>
 
+#include "base/Settings.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/Lzhuf.h"
+#include "vexcore/protocol/TransferFrame.h"
 
 namespace vexcore {
 namespace {
@@ -35,8 +37,7 @@ std::optional<CommandDatagram> CommandDatagram::read(std::string_view datagram) 
 }
 
 std::string CommandDatagram::write(std::string_view command, UdpCommandHead head) {
-    head.bodyLength = static_cast<std::uint32_t>(command.size());
-    return head.write().append(command);
+    return writeTransferFrame(head, command, quenor::Settings::instance().packDatagrams);
 }
 
 }  // namespace vexcore

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <vector>
 
 namespace vexcore {
 namespace {
@@ -177,22 +178,52 @@ struct Match {
     int distance = 0;
 };
 
-/// The longest repetition of what stands before, the nearest among equals. The spaces before the text count too.
-Match findMatch(std::string_view text, std::size_t at) {
-    Match best;
-    const int longest = static_cast<int>(std::min<std::size_t>(longestMatch, text.size() - at));
-    const int farthest = static_cast<int>(std::min<std::size_t>(farthestMatch, at + longestMatch));
-    const auto before = [&](int distance, int i) {
-        const std::ptrdiff_t place = static_cast<std::ptrdiff_t>(at) - distance + i;
-        return place < 0 ? ' ' : text[static_cast<std::size_t>(place)];
-    };
-    for (int distance = 1; distance <= farthest && best.length < longest; ++distance) {
-        int length = 0;
-        while (length < longest && before(distance, length) == text[at + static_cast<std::size_t>(length)]) ++length;
-        if (length > best.length) best = {length, distance};
+/// Finds what a text repeats. The spaces before it count too.
+class Matcher {
+public:
+    explicit Matcher(std::string_view text) : text_(longestMatch, ' '), earlier_(longestMatch + text.size(), none) {
+        text_ += text;
     }
-    return best;
-}
+
+    /// The longest repetition of what stands before, the nearest among equals.
+    Match find(std::size_t at) {
+        at += longestMatch;
+        while (entered_ < at) enter(entered_++);
+        Match best;
+        const std::size_t longest = std::min<std::size_t>(longestMatch, text_.size() - at);
+        if (longest < shortestMatch) return best;
+        for (int place = latest_[keyOf(at)]; place != none; place = earlier_[static_cast<std::size_t>(place)]) {
+            const auto from = static_cast<std::size_t>(place);
+            if (at - from > farthestMatch || best.length == static_cast<int>(longest)) break;
+            std::size_t length = 0;
+            while (length < longest && text_[from + length] == text_[at + length]) ++length;
+            if (static_cast<int>(length) > best.length) {
+                best = {static_cast<int>(length), static_cast<int>(at - from)};
+            }
+        }
+        return best;
+    }
+
+private:
+    static constexpr int none = -1;
+
+    /// Made of the bytes that the shortest match has.
+    std::size_t keyOf(std::size_t at) const {
+        const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(text_[at + i]); };
+        return (byte(0) << 16 | byte(1) << 8 | byte(2)) * 2'654'435'761u >> 16 & 0xFFFF;
+    }
+    void enter(std::size_t at) {
+        if (at + shortestMatch > text_.size()) return;
+        int& latest = latest_[keyOf(at)];
+        earlier_[at] = latest;
+        latest = static_cast<int>(at);
+    }
+
+    std::string text_;
+    std::size_t entered_ = 0;
+    std::vector<int> latest_ = std::vector<int>(1 << 16, none);  // by key
+    std::vector<int> earlier_;                                   // by place, the one before with its key
+};
 
 }  // namespace
 
@@ -202,8 +233,9 @@ std::string packLzhuf(std::string_view bytes) {
     Tree tree;
     BitWriter out(packed);
     const auto putBit = [&out](bool bit) { out.put(bit); };
+    Matcher matcher(bytes);
     for (std::size_t at = 0; at < bytes.size();) {
-        const Match match = findMatch(bytes, at);
+        const Match match = matcher.find(at);
         if (match.length < shortestMatch) {
             tree.write(static_cast<unsigned char>(bytes[at++]), putBit);
         } else {

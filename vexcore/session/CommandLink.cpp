@@ -10,7 +10,7 @@
 #include "vexcore/protocol/Lzhuf.h"
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/Timeouts.h"
-#include "vexcore/protocol/UdpCommandHead.h"
+#include "vexcore/protocol/TransferFrame.h"
 
 namespace vexcore {
 namespace {
@@ -60,8 +60,8 @@ int CommandLink::send(std::string_view command, std::string_view behind) {
     UdpCommandHead head;
     head.sequence = ++sequence_;
     head.channelId = sessionId_();
-    head.bodyLength = static_cast<std::uint32_t>(command.size());
-    return transfer_.sendCommand(head.write().append(command).append(behind), {}, Timeouts::send);
+    const bool mayPack = quenor::Settings::instance().packCommands;
+    return transfer_.sendCommand(writeTransferFrame(head, command, mayPack).append(behind), {}, Timeouts::send);
 }
 
 int CommandLink::takeAnswers(const AnswerTaker& take, int timeoutMs) {
@@ -114,8 +114,7 @@ std::string CommandLink::writeReply(const std::string& command) const {
     UdpCommandHead head;
     head.sequence = head.ack = heardSequence_;
     head.channelId = sessionId_();
-    head.bodyLength = static_cast<std::uint32_t>(command.size());
-    return head.write().append(command);
+    return writeTransferFrame(head, command, quenor::Settings::instance().packCommands);
 }
 
 int CommandLink::receive(UdpCommandHead& head, std::string& command, int timeoutMs) {

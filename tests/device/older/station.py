@@ -113,7 +113,8 @@ class OlderStation(Station):
                 link.take_frame(head + await reader.readexactly(length))
                 return behaviour.OPEN
             frame, length = read_frame_head(head + await reader.readexactly(FRAME.size - PACKET_HEAD))
-            frame.body = await reader.readexactly(length)
+            frame.take(await reader.readexactly(length))
+            device.done['packed'] += frame.is_packed
             request = device.read(frame, link)
             if request.name == '618':
                 link.behind = await reader.readexactly(count_behind(device, request))
@@ -141,7 +142,7 @@ class OlderStation(Station):
         try:
             framed = data[:1] == b'\xff'
             frame = read_frame_head(data)[0] if framed else Frame(b'')
-            frame.body = data[FRAME.size:] if framed else data
+            frame.take(data[FRAME.size:] if framed else data)
             request = self.camera.read(frame, None)
             request.is_group = is_group
             is_change = is_group and request.name == CHANGED and is_meant(self.camera, request)

@@ -6,6 +6,8 @@ from dataclasses import dataclass, field
 from xml.etree import ElementTree
 from xml.etree.ElementTree import Element
 
+from older import lzhuf
+
 FRAME = struct.Struct('>BBIIBIH3sI')
 COMMAND = struct.Struct('>IB32s32sB2sI')
 TARGET = struct.Struct('>32s7i' + 'i8s' * 3 + '3iBH')
@@ -35,6 +37,14 @@ class Frame:
     session: int = 0
     sequence: int = 1
     answered: int = 1
+    is_packed: bool = False
+
+    def take(self, data):
+        """What followed the head."""
+        try:
+            self.body = lzhuf.unpack(data) if self.is_packed else data
+        except ValueError as fault:
+            raise Malformed(BAD_BODY, str(fault)) from fault
 
     def pack(self, length=None):
         return FRAME.pack(0xFF, 1, self.sequence & 0xFFFFFFFF, self.answered & 0xFFFFFFFF, 0, 0, self.session, bytes(3),
@@ -46,11 +56,11 @@ def read_frame_head(data):
     if len(data) < FRAME.size:
         raise Malformed(BAD_HEAD, f'a frame of {len(data)} bytes')
     mark, version, sequence, answered, flags, extra, session, reserved, length = FRAME.unpack_from(data)
-    if (mark, version, extra, reserved) != (0xFF, 1, 0, bytes(3)) or flags & ~0b1100:
+    if (mark, version, extra, reserved) != (0xFF, 1, 0, bytes(3)) or flags & ~(0b1100 | PACKED):
         raise Malformed(BAD_HEAD, 'no frame: ' + data[:FRAME.size].hex())
     if not COMMAND.size <= length < LARGEST_BODY:
         raise Malformed(BAD_HEAD, f'a frame that announces {length} bytes')
-    return Frame(b'', session, sequence, answered), length
+    return Frame(b'', session, sequence, answered, bool(flags & PACKED)), length
 
 
 @dataclass

@@ -9,8 +9,10 @@
 #include <utility>
 #include <vector>
 
+#include "base/Settings.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/session/Asker.h"
+#include "vexcore/NetworkParam.h"
 
 namespace vexcore {
 namespace {
@@ -110,6 +112,23 @@ TEST_F(RemoteObjects, WrongAnswersFailAndLeaveNothingBehind) {
         program_.tell("401/80");
         EXPECT_EQ(asker.ask(), 0) << "after " << rule;
     }
+}
+
+TEST_F(RemoteObjects, PackLongCommandsIfTheProgramWantsIt) {
+    struct Teller : Asker {
+        using Asker::Asker;
+        int tell(const std::vector<NetworkParam>& adapters) { return device().set(113, {}, adapters); }
+    } teller(account());
+    ASSERT_EQ(teller.open(), 0);
+    const std::vector<NetworkParam> adapters(30);
+    for (const bool packs : {false, true}) {
+        quenor::Settings::instance().packCommands = packs;
+        EXPECT_EQ(teller.tell(adapters), 0);
+        EXPECT_EQ(teller.ask(), 0);
+        EXPECT_EQ(heard("packed"), packs);
+    }
+    quenor::Settings::instance().packCommands = false;
+    EXPECT_EQ(heard("401/113"), 2);
 }
 
 TEST_F(RemoteObjects, ClosingEndsWhatOthersWaitFor) {
