@@ -44,12 +44,10 @@ END)")) {
     }
     Window window;
     window.type("Password:", "secret");
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(4));
+    ASSERT_TRUE(window.search(4));
     EXPECT_EQ(window.row("REC").mid(1), QStringList({"REC", "30001", "10.1.1.130", "R16", "3.0"}));
 
-    window.clickDevice("NEW-1");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("NEW-1"));
     EXPECT_EQ(window.field("Subnet Mask:").text(), "255.255.0.0");
     EXPECT_EQ(window.field("Default Gateway:").text(), "10.1.0.9");
     EXPECT_EQ(window.field("Preferred DNS Server:").text(), "10.1.0.8");
@@ -73,8 +71,7 @@ END)")) {
 
     // Over a session the list shows the change at once, without a search.
     window.press("Stop");
-    window.clickDevice("REC");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("REC"));
     window.type("Device IP:", " 10.1.1.140 ");
     window.press("Motify");
     EXPECT_EQ(window.takeMessage(), success);
@@ -93,16 +90,14 @@ END)")) {
     }
     Window window;
     window.type("Password:", "secret");
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(1));
+    ASSERT_TRUE(window.search(1));
     const auto searchUntilAt = [&](const char* address) {  // each search finds the other card
         window.press("Stop");
         window.press("Start");
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.row("REC")[3] == address; }, 20'000));
     };
     searchUntilAt("10.1.0.131");
-    window.clickDevice("REC");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("REC"));
     EXPECT_EQ(window.field("Preferred DNS Server:").text(), "10.1.0.7");
     searchUntilAt("10.1.0.130");
     EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.131");
@@ -110,13 +105,11 @@ END)")) {
     window.press("Motify");
     EXPECT_EQ(window.takeMessage(), success);
 
-    window.clickDevice("REC");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("REC"));
     EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.130");
     EXPECT_EQ(window.field("Preferred DNS Server:").text(), "192.0.2.53");
     searchUntilAt("10.1.0.131");
-    window.clickDevice("REC");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("REC"));
     EXPECT_EQ(window.field("Preferred DNS Server:").text(), "10.1.0.8");
 }
 
@@ -129,10 +122,8 @@ END)")) {
     }
     Window window;
     window.type("Password:", "secret");
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(1));
-    window.clickDevice("CAM");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.search(1));
+    ASSERT_TRUE(window.readDevice("CAM"));
 
     std::promise<int> result;
     NetworkSettings somebody;
@@ -148,8 +139,7 @@ END)")) {
     EXPECT_TRUE(window.answerMessage("No").contains("10.1.0.140"));
     EXPECT_EQ(countChanges(), 1);
 
-    window.clickDevice("CAM");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("CAM"));
     window.type("Preferred DNS Server:", "10.1.0.8");
     window.press("Motify");
     EXPECT_EQ(window.takeMessage(), success);
@@ -169,8 +159,7 @@ END)")) {
     window.type("Device IP:", "10.1.0.150");
     window.press("Motify");
     EXPECT_EQ(window.takeMessage(), noDevice);
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(2));
+    ASSERT_TRUE(window.search(2));
 
     window.clickDevice("LOCKED");
     EXPECT_TRUE(window.takeMessage().startsWith(wrongLogin));
@@ -206,11 +195,9 @@ END)")) {
     EXPECT_EQ(countChanges(), 0);
 
     window.press("Stop");
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(2));
+    ASSERT_TRUE(window.search(2));
     window.type("Password:", "secret");
-    window.clickDevice("STUBBORN");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("STUBBORN"));
     window.type("Device IP:", "10.1.0.141");
     window.press("Motify");
     const QString refusal = window.takeMessage();
@@ -227,11 +214,9 @@ END)")) {
     }
     Window window;
     window.type("Password:", "secret");
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(1));
+    ASSERT_TRUE(window.search(1));
     auto& automatic = *window.widget().findChildren<QRadioButton*>().first();
-    window.clickDevice("CAM");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("CAM"));
     EXPECT_FALSE(automatic.isChecked());
     automatic.click();
     window.press("Motify");
@@ -240,10 +225,8 @@ END)")) {
         window.press("Clean All");
         EXPECT_FALSE(automatic.isChecked()) << "nothing is known of the next device";
         window.press("Stop");
-        window.press("Start");
-        ASSERT_TRUE(window.waitForDevices(1));
-        window.clickDevice("CAM");
-        ASSERT_TRUE(window.waitUntilIdle());
+        ASSERT_TRUE(window.search(1));
+        ASSERT_TRUE(window.readDevice("CAM"));
         EXPECT_TRUE(automatic.isChecked());
         window.type("Preferred DNS Server:", dns);
         window.press("Motify");
@@ -261,16 +244,14 @@ END)")) {
     const std::string key = quenor::Settings::instance().passwordFieldKey;
     Window window("[DEFAULT]\nUserName=admin\nPassword=secret\n");
     EXPECT_EQ(quenor::Settings::instance().passwordFieldKey, quenor::Settings().passwordFieldKey) << "the kit's own";
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(1));
+    ASSERT_TRUE(window.search(1));
     window.clickDevice("CAM");
     EXPECT_TRUE(window.takeMessage().startsWith(wrongLogin));
     window.writeConfig("[DEFAULT]\nCipherKey=short\n");
     window.clickDevice("CAM");
     EXPECT_TRUE(window.takeMessage().contains("5 characters"));
     window.writeConfig("[DEFAULT]\nCipherKey=" + key + "\n");
-    window.clickDevice("CAM");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("CAM"));
     EXPECT_EQ(window.field("Preferred DNS Server:").text(), "192.0.2.53");
 }
 
@@ -285,14 +266,12 @@ END)")) {
     using Clock = std::chrono::steady_clock;
     Window window;
     window.type("Password:", "secret");
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(2));
+    ASSERT_TRUE(window.search(2));
     auto start = Clock::now();
     window.clickDevice("SILENT");
     QTest::qWait(300);
     EXPECT_TRUE(window.isBusy());
-    window.clickDevice("QUICK");
-    ASSERT_TRUE(window.waitUntilIdle());
+    ASSERT_TRUE(window.readDevice("QUICK"));
     EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.140");
     EXPECT_LT(Clock::now() - start, std::chrono::seconds(4)) << "the first device has five seconds for its answer";
 
@@ -302,8 +281,7 @@ END)")) {
     EXPECT_EQ(window.field("Subnet Mask:").text(), "");
 
     window.press("Stop");
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(2));
+    ASSERT_TRUE(window.search(2));
     window.markDevice("SILENT");
     window.widget().findChildren<QRadioButton*>().first()->click();
     window.press("Motify");
@@ -323,8 +301,7 @@ END)")) {
         return;
     }
     Window window;
-    window.press("Start");
-    ASSERT_TRUE(window.waitForDevices(3));
+    ASSERT_TRUE(window.search(3));
     window.widget().findChild<QTabWidget*>()->setCurrentIndex(1);
     EXPECT_EQ(window.devices().rowCount(), 0);
     window.type("BeginIP", "10.1.0.120");

@@ -70,7 +70,8 @@ void Window::type(const QString& label, const QString& text) {
 
 QTableWidget& Window::devices() { return *window_->findChild<DeviceList*>(); }
 
-bool Window::waitForDevices(int count) {
+bool Window::search(int count) {
+    press("Start");
     return QTest::qWaitFor([&] { return devices().rowCount() >= count; }, waitMs);
 }
 
@@ -94,6 +95,11 @@ void Window::clickDevice(const QString& deviceId) {
 
 bool Window::waitUntilIdle() {
     return QTest::qWaitFor([&] { return !isBusy(); }, waitMs);
+}
+
+bool Window::readDevice(const QString& deviceId) {
+    clickDevice(deviceId);
+    return waitUntilIdle();
 }
 
 QString Window::answerMessage(const QString& buttonText) {

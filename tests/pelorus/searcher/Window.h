@@ -34,7 +34,8 @@ public:
     void type(const QString& label, const QString& text);
 
     QTableWidget& devices();
-    bool waitForDevices(int count);
+    /// Starts the search that is shown and waits for that many devices.
+    bool search(int count);
     /// The texts of a device's row.
     QStringList row(const QString& deviceId);
     void clickDevice(const QString& deviceId);
@@ -43,6 +44,8 @@ public:
 
     bool isBusy() { return !button("Motify").isEnabled(); }
     bool waitUntilIdle();
+    /// Clicks on a device and waits for what the window has to say of it.
+    bool readDevice(const QString& deviceId);
     /// The text of the next message box, which is then closed; empty when none appears.
     QString takeMessage() { return answerMessage(""); }
     /// The same, by a click on this button.
