@@ -187,11 +187,12 @@ int SecuritySessionManager::keepAlive(std::int64_t quietTime) {
 
 /// Or that the last one has left it, when the device hasn't heard that.
 void SecuritySessionManager::tellAlive(const EntryPointer& entry) {
+    const bool wasSound = entry->session->getState() == SecuritySession::State::sound;
     const bool isAnswered = isHeld(*entry) && entry->session->keepAlive() == 0;
     logOut(entry);
     const std::lock_guard guard(mutex_);
     entry->isTold = false;
-    if (isAnswered) entry->lastActive = quenor::Clock::steady();
+    if (isAnswered || !wasSound) entry->lastActive = quenor::Clock::steady();  // else it's soon tried once more
 }
 
 }  // namespace vexcore
