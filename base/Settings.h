@@ -36,8 +36,11 @@ struct VEXCORE_API Settings {
     std::size_t xmlBytes = 8u << 20;
     std::size_t xmlTags = 400'000;
 
-    /// Largest body that a device may announce.
+    /// Largest body that a device may announce. XML that it was asked for may be as long, with as many more tags.
     std::size_t messageBytes = 64u << 20;
+
+    /// Most memory for the records of one message.
+    std::size_t recordBytes = 256u << 20;
 
     /// Whether commands of more than 1,376 bytes go packed to devices of the older generation, in datagrams and over
     /// connections. Devices read both.
@@ -45,8 +48,8 @@ struct VEXCORE_API Settings {
     bool packCommands = false;
 
     /// The numbers of the commands by which devices of the older generation open a way for turning a camera, grant it,
-    /// close it and take an operation: four, which their maker knows. Empty: RemotePTZEx can't be opened. A wrong number
-    /// may restart a device or format its disks.
+    /// close it and take an operation: four, which their maker knows. Empty: RemotePTZEx can't be opened. A wrong
+    /// number may restart a device or format its disks.
     std::vector<int> ptzChannelCommands;
 
     /// Most devices, each with its cameras, that a search or the online service remembers: anybody in the network may

@@ -20,9 +20,12 @@ public:
     XmlDocument(XmlDocument&&) noexcept;
     XmlDocument& operator=(XmlDocument&&) noexcept;
 
+    /// Who asked for a text may be told more than what anybody sends.
+    enum class Origin { anybody, answer };
+
     /// Parses text up to its first zero byte. False when it is not well-formed, has no root element or is beyond the
     /// limits of the settings; the document is then empty.
-    bool parse(std::string_view text);
+    bool parse(std::string_view text, Origin origin = Origin::anybody);
     XmlElement root() const;
     XmlElement addRoot(const std::string& name);
     /// The same with a copy of an element and of all below it.

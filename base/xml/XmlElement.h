@@ -35,6 +35,8 @@ public:
     XmlAttribute firstAttribute() const;
     XmlAttribute attribute(const std::string& name) const;
 
+    /// Its first text; comments and elements are none.
+    std::string text() const;
     XmlElement firstChild() const;
     XmlElement child(const std::string& name) const;
     /// The next element beside this one.

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/Settings.h"
+#include "base/log/DebugPrinter.h"
 #include "base/text/CharSet.h"
 #include "base/xml/XmlDocument.h"
 #include "base/xml/XmlElement.h"
@@ -51,6 +52,22 @@ void print(pugi::xml_node element, XmlTextWriter& out) {
     out.close();
 }
 
+bool isWithinLimits(std::string_view text, XmlDocument::Origin origin) {
+    const Settings& settings = Settings::instance();
+    std::size_t bytes = settings.xmlBytes, tags = settings.xmlTags;
+    if (origin == XmlDocument::Origin::answer && settings.messageBytes > bytes) {
+        tags = static_cast<std::size_t>(static_cast<double>(tags) * settings.messageBytes /
+                                        std::max<std::size_t>(bytes, 1));
+        bytes = settings.messageBytes;
+    }
+    // Each node takes far more memory than its text, and none begins without this character.
+    const auto found = static_cast<std::size_t>(std::ranges::count(text, '<'));
+    if (text.size() <= bytes && found <= tags) return true;
+    DebugPrinter::print(1, "XML of %zu bytes with %zu tags is beyond the limits of %zu and %zu\n", text.size(), found,
+                        bytes, tags);
+    return false;
+}
+
 }  // namespace
 
 std::string_view XmlAttribute::name() const { return pugi::xml_attribute(attribute_).name(); }
@@ -67,6 +84,7 @@ XmlAttribute XmlElement::attribute(const std::string& name) const {
     return XmlAttribute(node(*this).attribute(name.c_str()).internal_object());
 }
 
+std::string XmlElement::text() const { return node(*this).child_value(); }
 XmlElement XmlElement::firstChild() const { return elementFrom(node(*this).first_child()); }
 XmlElement XmlElement::child(const std::string& name) const { return element(node(*this).child(name.c_str())); }
 XmlElement XmlElement::next() const { return elementFrom(node(*this).next_sibling()); }
@@ -92,13 +110,11 @@ XmlDocument::~XmlDocument() = default;
 XmlDocument::XmlDocument(XmlDocument&&) noexcept = default;
 XmlDocument& XmlDocument::operator=(XmlDocument&&) noexcept = default;
 
-bool XmlDocument::parse(std::string_view text) {
+bool XmlDocument::parse(std::string_view text, Origin origin) {
     const Settings& settings = Settings::instance();
     text = text.substr(0, text.find('\0'));
     document_->reset();
-    if (text.size() > settings.xmlBytes) return false;
-    // Each node takes far more memory than its text, and none begins without this character.
-    if (static_cast<std::size_t>(std::ranges::count(text, '<')) > settings.xmlTags) return false;
+    if (!isWithinLimits(text, origin)) return false;
 
     // Texts in code page 936 are read as they are: no byte of a longer letter looks like markup there. Line ends and
     // tabs in values stay too.

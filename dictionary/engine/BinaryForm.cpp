@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 
+#include "dictionary/engine/RecordMemory.h"
 #include "dictionary/engine/Value.h"
 
 namespace quenor {
@@ -23,12 +24,14 @@ std::int32_t multiplied(Number value, int times) {
     return std::isnan(whole) ? 0 : static_cast<std::int32_t>(std::clamp(whole, -most - 1, most));
 }
 
-void writeText(const std::string& text, const Field& field, ByteWriter& out) {
+/// A text of a list can be too long for its place. Cut, it would be another one.
+bool writeText(const std::string& text, const Field& field, ByteWriter& out) {
     if (field.counted) {
         out.writeCounted(text);
-    } else {
-        out.writeText(text, field.width - 1u);
+        return true;
     }
+    out.writeText(text, field.width - 1u);
+    return text.size() < field.width;
 }
 
 bool readText(ByteReader& in, const Field& field, std::string& text) {
@@ -42,14 +45,15 @@ bool readText(ByteReader& in, const Field& field, std::string& text) {
 }
 
 template <class Value>
-void writeValue(const Value& value, const Field& field, ByteWriter& out) {
+bool writeValue(const Value& value, const Field& field, ByteWriter& out) {
     if constexpr (std::integral<Value>) {
         out.write(value);
     } else if constexpr (std::floating_point<Value>) {
         out.write(multiplied(value, field.times));
     } else {
-        writeText(value, field, out);
+        return writeText(value, field, out);
     }
+    return true;
 }
 
 template <class Value>
@@ -67,12 +71,14 @@ bool readValue(ByteReader& in, const Field& field, Value& value) {
 }
 
 /// A 32-bit count and the items.
-void writeValues(const void* list, const Field& field, ByteWriter& out) {
+bool writeValues(const void* list, const Field& field, ByteWriter& out) {
+    bool fits = true;
     withType(field.item, [&]<class Value>(Value) {
         const auto& values = *static_cast<const std::vector<Value>*>(list);
         out.write(static_cast<std::uint32_t>(values.size()));
-        for (const Value& value : values) writeValue(value, field, out);
+        for (const Value& value : values) fits = writeValue(value, field, out) && fits;
     });
+    return fits;
 }
 
 bool readValues(ByteReader& in, const Field& field, void* list) {
@@ -110,15 +116,16 @@ bool writeField(const void* value, const Field& field, ByteWriter& out) {
         case Kind::records:
             return writeBinaryList(value, *field.list, *field.form, out);
         case Kind::values:
-            writeValues(value, field, out);
-            return true;
+            return writeValues(value, field, out);
         case Kind::bytes:
             writeBytes(*static_cast<const std::string*>(value), field, out);
             return true;
-        default:
+        default: {
+            bool fits = false;
             withType(field.kind,
-                     [&]<class Value>(Value) { writeValue(*static_cast<const Value*>(value), field, out); });
-            return true;
+                     [&]<class Value>(Value) { fits = writeValue(*static_cast<const Value*>(value), field, out); });
+            return fits;
+        }
     }
 }
 
@@ -161,6 +168,7 @@ bool writeBinaryList(const void* list, const ListAccess& access, const Form& for
 }
 
 bool readBinary(ByteReader& in, const Form& form, void* record) {
+    const RecordMemory memory;
     if (form.readBody) return form.readBody(in, record);
     for (const Field& field : std::span(form.body, form.bodyCount)) {
         if (!readField(in, field, field.in(record))) return false;
@@ -170,9 +178,12 @@ bool readBinary(ByteReader& in, const Form& form, void* record) {
 
 bool readBinaryList(ByteReader& in, const ListAccess& access, const Form& form, void* list) {
     std::uint32_t count = 0;
+    const RecordMemory memory;
     if (!in.read(count) || count > in.left()) return false;  // no item is without a byte
+    if (!RecordMemory::take(count, access.itemBytes)) return false;
     access.shrink(list, 0);
-    for (; count > 0; --count) {  // an item has memory once its turn comes, so a false count costs none
+    access.reserve(list, count);
+    for (; count > 0; --count) {
         if (!readBinary(in, form, access.append(list))) return false;
     }
     return true;

@@ -38,6 +38,7 @@ enum class Kind : std::uint8_t {
 
 /// Reaches into a vector of structs whose type only the produced code knows.
 struct ListAccess {
+    std::size_t itemBytes;
     std::size_t (*size)(const void* list);
     const void* (*at)(const void* list, std::size_t index);
     void* (*append)(void* list);
@@ -47,6 +48,7 @@ struct ListAccess {
 
 template <class Record>
 inline constexpr ListAccess listAccess{
+    sizeof(Record),
     [](const void* list) { return static_cast<const std::vector<Record>*>(list)->size(); },
     [](const void* list, std::size_t index) -> const void* {
         return &(*static_cast<const std::vector<Record>*>(list))[index];

@@ -9,6 +9,7 @@
 
 #include "base/log/DebugPrinter.h"
 #include "base/text/Numbers.h"
+#include "dictionary/engine/RecordMemory.h"
 #include "dictionary/engine/Value.h"
 
 namespace quenor {
@@ -139,9 +140,10 @@ XmlElement itemFrom(XmlElement element, const Form& form, const char* name) {
 
 Reading readItems(XmlElement element, const ListAccess& access, const Form& form, const char* name, void* list) {
     const XmlElement first = itemFrom(element.firstChild(), form, name);
-    std::size_t count = access.size(list);
+    std::size_t count = 0;
     for (XmlElement item = first; item; item = itemFrom(item.next(), form, name)) ++count;
-    access.reserve(list, count);  // a list that grows in steps takes three times as long
+    if (!RecordMemory::take(count, access.itemBytes)) return Reading::damaged;
+    access.reserve(list, access.size(list) + count);  // a list that grows in steps takes three times as long
     for (XmlElement item = first; item; item = itemFrom(item.next(), form, name)) {
         const Reading reading = readRecord(item, form, access.append(list));
         if (reading != Reading::complete) {
@@ -254,7 +256,28 @@ void writeXml(const void* record, const Form& form, XmlWriter& out) {
 }
 
 bool readXml(XmlElement element, const Form& form, void* record) {
+    const RecordMemory memory;
     return readRecord(element, form, record) == Reading::complete;
+}
+
+bool fitsXml(const void* record, const Form& form) {
+    if (form.base && !fitsXml(record, *form.base)) return false;
+    return std::ranges::all_of(std::span(form.fields, form.fieldCount), [record](const Field& field) {
+        const void* value = field.in(record);
+        if (!field.inXml) return true;
+        if (field.kind == Kind::record) return fitsXml(value, *field.form);
+        if (field.kind == Kind::records) return fitsXmlList(value, *field.list, *field.form);
+        if (field.kind != Kind::bytes) return true;
+        const std::string& bytes = *static_cast<const std::string*>(value);
+        return bytes.find_first_not_of('\0', std::min(bytes.find('\0'), bytes.size())) == std::string::npos;
+    });
+}
+
+bool fitsXmlList(const void* list, const ListAccess& access, const Form& form) {
+    for (std::size_t i = 0; i < access.size(list); ++i) {
+        if (!fitsXml(access.at(list, i), form)) return false;
+    }
+    return true;
 }
 
 void writeXmlList(const void* list, const ListAccess& access, const Form& form, XmlWriter& out) {
@@ -262,6 +285,7 @@ void writeXmlList(const void* list, const ListAccess& access, const Form& form, 
 }
 
 bool readXmlList(XmlElement element, const ListAccess& access, const Form& form, void* list) {
+    const RecordMemory memory;
     return readItems(element, access, form, form.itemName, list) == Reading::complete;
 }
 

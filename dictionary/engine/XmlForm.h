@@ -15,4 +15,8 @@ bool readXml(XmlElement element, const Form& form, void* record);
 void writeXmlList(const void* list, const ListAccess& access, const Form& form, XmlWriter& out);
 bool readXmlList(XmlElement element, const ListAccess& access, const Form& form, void* list);
 
+/// False when raw bytes would lose some: as a text they end at the first zero, and only zeros behind it come back.
+bool fitsXml(const void* record, const Form& form);
+bool fitsXmlList(const void* list, const ListAccess& access, const Form& form);
+
 }  // namespace quenor

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/Settings.h"
+#include "base/log/DebugPrinter.h"
 #include "dictionary/engine/ByteFields.h"
 
 namespace vexcore {
@@ -19,7 +20,11 @@ int AnswerPieces::add(std::string_view body) {
     std::uint32_t type = 0;
     if (!in.read(type)) return -404;
     size_ += body.size() + costOfPiece;
-    if (size_ > quenor::Settings::instance().messageBytes) return -404;
+    if (size_ > quenor::Settings::instance().messageBytes) {
+        quenor::DebugPrinter::print(1, "An answer has more than the %zu bytes of Settings::messageBytes\n",
+                                    quenor::Settings::instance().messageBytes);
+        return -404;
+    }
     if (type == begin) {
         pieces_.clear();
         hasEnd_ = false;

@@ -49,6 +49,19 @@ TEST(XmlLimits, HoldUnlessTheSettingsSayOtherwise) {
     settings = Settings();
 }
 
+TEST(XmlLimits, AnswersMayBeAsLongAsMessages) {
+    Settings& settings = Settings::instance();
+    settings.xmlBytes = 1000;
+    settings.xmlTags = 100;
+    settings.messageBytes = 2000;
+    const auto parses = [](const std::string& text) { return XmlDocument().parse(text, XmlDocument::Origin::answer); };
+    EXPECT_TRUE(parses("<a/>" + std::string(1996, ' ')));
+    EXPECT_FALSE(parses("<a/>" + std::string(1997, ' ')));
+    EXPECT_TRUE(parses("<r>" + repeated("<a/>", 198) + "</r>"));
+    EXPECT_FALSE(parses("<r>" + repeated("<a/>", 199) + "</r>"));
+    settings = Settings();
+}
+
 TEST(XmlLimits, NoTextHidesItsElementsFromTheCount) {
     // What stands before the elements makes them look like a comment or a value to a careless reader.
     for (const char* hidden : {

@@ -4,10 +4,12 @@
 #include <clocale>
 #include <cstdlib>
 
+#include "base/Settings.h"
 #include "dictionary/engine/BinaryForm.h"
 #include "dictionary/engine/Value.h"
 #include "tests/TempFolder.h"
 #include "tests/dictionary/older/RecordTypes.h"
+#include "vexcore/RS485Device.h"
 #include "vexcore/domain/RecordXml.h"
 
 // One walk over all records of the older generation, whoever uses them.
@@ -124,6 +126,26 @@ TEST(OlderRecords, HaveBodiesThatAreReadBack) {
                 << type.form->className << " cut at " << length;
         }
     }
+}
+
+TEST(OlderRecords, TakeNoMoreMemoryThanTheSettingsAllow) {
+    const auto fits = [](std::size_t count) {
+        const std::vector<RS485Device> sent(count);
+        const std::string text = createXmlString(sent);
+        quenor::ByteWriter bytes;
+        EXPECT_TRUE(writeBinary(sent, bytes));
+        quenor::ByteReader in(bytes.bytes());
+        std::vector<RS485Device> read;
+        const bool fitsText = parseXmlString(text, read);
+        EXPECT_EQ(readBinary(in, read), fitsText);
+        return fitsText;
+    };
+    quenor::Settings& settings = quenor::Settings::instance();
+    settings.recordBytes = 10 * sizeof(RS485Device);
+    EXPECT_TRUE(fits(10));
+    EXPECT_FALSE(fits(11));
+    EXPECT_TRUE(fits(10));  // each message has as much
+    settings = quenor::Settings();
 }
 
 TEST(OlderRecords, TravelTheSameInEveryLocale) {
