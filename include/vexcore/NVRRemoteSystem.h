@@ -21,6 +21,7 @@ public:
     explicit NVRRemoteSystem(const DeviceInfo& device);
     explicit NVRRemoteSystem(const DeviceInfoEx& device);
     NVRRemoteSystem(const NVRRemoteSystem&) = delete;
+    NVRRemoteSystem(NVRRemoteSystem&&) noexcept = default;
     NVRRemoteSystem& operator=(const NVRRemoteSystem&) = delete;
 
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }

@@ -13,6 +13,7 @@ public:
     explicit RemoteDeviceMcuInfo(const DeviceInfo& device) : RemoteObject(device) {}
     explicit RemoteDeviceMcuInfo(const DeviceInfoEx& device) : RemoteObject(device) {}
     RemoteDeviceMcuInfo(const RemoteDeviceMcuInfo&) = delete;
+    RemoteDeviceMcuInfo(RemoteDeviceMcuInfo&&) noexcept = default;
     RemoteDeviceMcuInfo& operator=(const RemoteDeviceMcuInfo&) = delete;
 
     int getDeviceMcuInfo(DeviceMcuInfo& info);

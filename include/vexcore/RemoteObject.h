@@ -17,7 +17,7 @@ class DeviceConnection;
 ///
 /// A copy and an object that borrows (setTransfer) use the connection of the one that opened it. When that one closes,
 /// or ends, it is closed for all, and their calls give -503. Any thread may close; whoever waits for the device then
-/// returns.
+/// returns. An open object that is moved stays open in its new place.
 class VEXCORE_API RemoteObject {
 public:
     /// Logs in, unless another object already has, and connects. -505 when it is open. It stays open when the device
@@ -42,9 +42,10 @@ protected:
     void setKind(std::uint8_t kind);
 
     RemoteObject();
-    explicit RemoteObject(const DeviceInfo& device);
-    explicit RemoteObject(const DeviceInfoEx& device);
+    explicit RemoteObject(const DeviceInfo& device, int resultWhenClosed = -503);
+    explicit RemoteObject(const DeviceInfoEx& device, int resultWhenClosed = -503);
     RemoteObject(const RemoteObject& other);
+    RemoteObject(RemoteObject&& other) noexcept;
     RemoteObject& operator=(const RemoteObject& other);
     ~RemoteObject();
 

@@ -37,7 +37,8 @@ public:
     int getPTZTour(int camera, std::vector<PTZTourEx>& tours);
     int deletePTZTour(int camera, int tourId);
 
-    /// What the camera returns to when nobody moves it, and whether it does. Without one, a record stays as it was.
+    /// What the camera returns to when nobody moves it, and whether it does. While nobody has set one, the keeper is a
+    /// new one and the state stays as it was.
     int setPTZKeeper(const PTZKeeper& keeper);
     int getPTZKeeper(int camera, PTZKeeper& keeper);
     int deletePTZKeeper(int camera);

@@ -16,6 +16,7 @@ public:
     explicit RemotePrivilegeManager(const DeviceInfo& device) : RemoteObject(device) {}
     explicit RemotePrivilegeManager(const DeviceInfoEx& device) : RemoteObject(device) {}
     RemotePrivilegeManager(const RemotePrivilegeManager&) = delete;
+    RemotePrivilegeManager(RemotePrivilegeManager&&) noexcept = default;
     RemotePrivilegeManager& operator=(const RemotePrivilegeManager&) = delete;
 
     int getPrivilegeUserList(std::vector<PrivilegeUser>& users);

@@ -14,6 +14,7 @@ public:
     explicit RemoteProtocolConfig(const DeviceInfo& device) : RemoteObject(device) {}
     explicit RemoteProtocolConfig(const DeviceInfoEx& device) : RemoteObject(device) {}
     RemoteProtocolConfig(const RemoteProtocolConfig&) = delete;
+    RemoteProtocolConfig(RemoteProtocolConfig&&) noexcept = default;
     RemoteProtocolConfig& operator=(const RemoteProtocolConfig&) = delete;
 
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }

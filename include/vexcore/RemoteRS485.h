@@ -10,6 +10,7 @@ public:
     RemoteRS485() = default;
     explicit RemoteRS485(const DeviceInfoEx& device) : RemoteObject(device) {}
     RemoteRS485(const RemoteRS485&) = delete;
+    RemoteRS485(RemoteRS485&&) noexcept = default;
     RemoteRS485& operator=(const RemoteRS485&) = delete;
 
     /// After open(). The mode is the device's own.

@@ -17,9 +17,10 @@ class TimeStruct;
 /// Finds, locks and deletes the recordings on a device.
 class VEXCORE_API RemoteRecordFileManager : public virtual RemoteObject {
 public:
-    RemoteRecordFileManager() = default;
-    explicit RemoteRecordFileManager(const DeviceInfo& device) : RemoteObject(device) {}
-    explicit RemoteRecordFileManager(const DeviceInfoEx& device) : RemoteObject(device) {}
+    // What isn't open gives -4 here; as a part of a larger object, what that one gives.
+    RemoteRecordFileManager() : RemoteObject(DeviceInfoEx(), -4) {}
+    explicit RemoteRecordFileManager(const DeviceInfo& device) : RemoteObject(device, -4) {}
+    explicit RemoteRecordFileManager(const DeviceInfoEx& device) : RemoteObject(device, -4) {}
 
     int queryRecord(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);
     int queryRecordV2(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);

@@ -18,6 +18,7 @@ public:
     explicit RemoteSecurity(const DeviceInfo& device) : RemoteObject(device) {}
     explicit RemoteSecurity(const DeviceInfoEx& device) : RemoteObject(device) {}
     RemoteSecurity(const RemoteSecurity&) = delete;
+    RemoteSecurity(RemoteSecurity&&) noexcept = default;
     RemoteSecurity& operator=(const RemoteSecurity&) = delete;
 
     int addUser(const PrivilegeUser& user);

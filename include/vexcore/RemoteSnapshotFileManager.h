@@ -15,13 +15,15 @@ class SnapshotStatus;
 /// Finds and deletes the pictures that a device has stored.
 class VEXCORE_API RemoteSnapshotFileManager : public virtual RemoteObject {
 public:
-    RemoteSnapshotFileManager() = default;
-    explicit RemoteSnapshotFileManager(const DeviceInfo& device) : RemoteObject(device) {}
-    explicit RemoteSnapshotFileManager(const DeviceInfoEx& device) : RemoteObject(device) {}
+    // What isn't open gives -4 here; as a part of a larger object, what that one gives.
+    RemoteSnapshotFileManager() : RemoteObject(DeviceInfoEx(), -4) {}
+    explicit RemoteSnapshotFileManager(const DeviceInfo& device) : RemoteObject(device, -4) {}
+    explicit RemoteSnapshotFileManager(const DeviceInfoEx& device) : RemoteObject(device, -4) {}
 
     int querySnapshot(const SnapshotQueryCondition& wanted, std::vector<SnapshotFile>& files);
     int deleteSnapshot(const SnapshotQueryCondition& wanted);
-    int deleteSnapshotFile(const std::string& name);
+    int deleteSnapshotFile(const char* name);
+    int deleteSnapshotFile(const std::string& name) { return deleteSnapshotFile(name.c_str()); }
     int deleteSnapshotFileList(const std::vector<std::string>& names);
     int getSnapshotStatus(std::vector<SnapshotStatus>& status);
     int startManualSnapshot(const ManualSnapshotParameter& param);

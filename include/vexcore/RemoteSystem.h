@@ -32,6 +32,7 @@ public:
     explicit RemoteSystem(const DeviceInfo& device) : RemoteObject(device) {}
     explicit RemoteSystem(const DeviceInfoEx& device) : RemoteObject(device) {}
     RemoteSystem(const RemoteSystem&) = delete;
+    RemoteSystem(RemoteSystem&&) noexcept = default;
     RemoteSystem& operator=(const RemoteSystem&) = delete;
 
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }

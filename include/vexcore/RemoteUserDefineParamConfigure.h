@@ -15,6 +15,7 @@ public:
     explicit RemoteUserDefineParamConfigure(const DeviceInfo& device) : RemoteObject(device) {}
     explicit RemoteUserDefineParamConfigure(const DeviceInfoEx& device) : RemoteObject(device) {}
     RemoteUserDefineParamConfigure(const RemoteUserDefineParamConfigure&) = delete;
+    RemoteUserDefineParamConfigure(RemoteUserDefineParamConfigure&&) noexcept = default;
     RemoteUserDefineParamConfigure& operator=(const RemoteUserDefineParamConfigure&) = delete;
 
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }

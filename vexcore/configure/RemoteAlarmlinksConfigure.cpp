@@ -12,6 +12,7 @@
 #include "vexcore/RemoteAlarmlinksConfigure.h"
 #include "vexcore/domain/AlarmEventXml.h"
 #include "vexcore/messages/AlarmOutState.h"
+#include "vexcore/protocol/CommandBody.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {
@@ -23,6 +24,7 @@ ConfigureParam ofCamera(int camera) { return {.cameraId = camera}; }
 
 template <class Event>
 int setEvents(DeviceCall device, int subCommand, int camera, const std::vector<Event>& events) {
+    if (!canCarry(refer(events), configureRow(subCommand))) return -8;
     return device.setText(subCommand, ofCamera(camera), alarmEventsToXml(events));
 }
 

@@ -13,6 +13,7 @@
 #include "vexcore/messages/LanguageSetting.h"
 #include "vexcore/messages/VideoOut.h"
 #include "vexcore/messages/WorkingModeSetting.h"
+#include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {
@@ -31,7 +32,7 @@ int setText(DeviceCall device, int subCommand, const char* text) {
 
 int RemoteHardwareConfigure::getDeviceWorkState(DeviceWorkState& out) { return device().ask(404, 405, out); }
 int RemoteHardwareConfigure::getDeviceDiskInfo(std::vector<DiskStatistic>& out) { return device().ask(406, 407, out); }
-int RemoteHardwareConfigure::formatDisk() { return device().send(603); }
+int RemoteHardwareConfigure::formatDisk() { return device().waitAtLeast(Timeouts::work).send(603); }
 int RemoteHardwareConfigure::setCommunicationParam(const CommunicationParam& in) { return device().set(44, {}, in); }
 int RemoteHardwareConfigure::getCommunicationParam(CommunicationParam& out) { return device().get(44, {}, out); }
 int RemoteHardwareConfigure::setDeviceTime(const TimeStruct& in) { return device().set(67, {}, in); }
@@ -102,7 +103,7 @@ int RemoteHardwareConfigure::formatDiskEx(const char* name, int fileSystem) {
     DiskFormatCommand command;
     command.setDiskName(name);
     command.setDiskFileSystemType(fileSystem);
-    return device().send(609, command);
+    return device().waitAtLeast(Timeouts::work).send(609, command);
 }
 
 int RemoteHardwareConfigure::getSocketIP(std::string& ip) const {

@@ -20,6 +20,7 @@
 #include "vexcore/messages/DDNSTestResultQuery.h"
 #include "vexcore/messages/SMTPTestResultQuery.h"
 #include "vexcore/messages/WebParam.h"
+#include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {
@@ -102,7 +103,7 @@ int RemoteHardwareConfigure::testDDNSParam(const DDNSParamV2& param, int& result
 
 int RemoteHardwareConfigure::testSMTP(const SMTPParam& param, int& state) {
     SMTPTestResultQuery answer;
-    const int asked = device().ask(413, param, 414, answer);
+    const int asked = device().waitAtLeast(Timeouts::work).ask(413, param, 414, answer);
     if (asked == 0) state = answer.getState();
     return asked;
 }

@@ -88,7 +88,7 @@ int RemoteSecurity::changePassword(const char* oldPassword, const char* newPassw
     if (!oldPassword || !newPassword) return -4;
     ChangePassword change;
     change.setOldPassword(oldPassword);
-    change.setNewPassword(newPassword);
+    if (!change.setNewPassword(newPassword)) return -10;
     return tell(device(), Subject::password, 0, change);
 }
 

@@ -1,4 +1,4 @@
-#include <regex>
+#include <string>
 
 #include "base/time/TimeStringConverter.h"
 #include "vexcore/ManualSnapshotParameter.h"
@@ -14,16 +14,36 @@
 namespace vexcore {
 namespace {
 
+/// Takes off what stands behind the last "_".
+std::string takeLast(std::string& name) {
+    const std::size_t at = name.rfind('_');
+    const std::string last = at == std::string::npos ? "" : name.substr(at + 1);
+    name.resize(at == std::string::npos ? 0 : at);
+    return last;
+}
+
+bool isNumber(const std::string& text) {
+    constexpr std::size_t mostDigits = 9;
+    return !text.empty() && text.size() <= mostDigits && text.find_first_not_of("0123456789") == std::string::npos;
+}
+
 /// Names are made of the device's id and address, the camera, the time to the millisecond and the reason for the
-/// picture, with "_" between them. Read from the end, since an id may hold one too. False for any other name.
-bool readName(const std::string& name, SnapshotFile& file) {
-    static const std::regex form("(.+)_([^_]+)_([0-9]{1,9})_([0-9]{17})_([0-9]{1,9})(\\.[^_]*)?");
-    std::smatch parts;
-    std::uint64_t time = 0;
-    return std::regex_match(name, parts, form) && quenor::TimeStringConverter::toTimeMs(parts[4], time) &&
-           file.setDeviceId(parts[1].str().c_str()) && file.setDeviceIP(parts[2].str().c_str()) &&
-           file.setCameraId(std::stoi(parts[3])) && file.setSnapshotFileTime(static_cast<std::int64_t>(time)) &&
-           file.setSnapshotPolicyType(std::stoi(parts[5])) && file.setSnapshotFileName(name.c_str());
+/// picture, with "_" between them. Read from the end, since an id may hold one too. Other names say nothing.
+SnapshotFile readName(const std::string& name) {
+    std::string rest = name;
+    std::string reason = takeLast(rest);
+    reason = reason.substr(0, reason.find('.'));
+    const std::string time = takeLast(rest), camera = takeLast(rest), address = takeLast(rest);
+    std::uint64_t timeMs = 0;
+    SnapshotFile file;
+    const bool isRead = isNumber(reason) && isNumber(camera) && quenor::TimeStringConverter::toTimeMs(time, timeMs) &&
+                        !rest.empty() && !address.empty() && file.setDeviceId(rest.c_str()) &&
+                        file.setDeviceIP(address.c_str());
+    if (!isRead) return {};
+    file.setCameraId(std::stoi(camera));
+    file.setSnapshotFileTime(static_cast<std::int64_t>(timeMs));
+    file.setSnapshotPolicyType(std::stoi(reason));
+    return file;
 }
 
 }  // namespace
@@ -40,12 +60,15 @@ int RemoteSnapshotFileManager::deleteSnapshot(const SnapshotQueryCondition& want
     return device().send(728, withTimes(wanted));
 }
 
-int RemoteSnapshotFileManager::deleteSnapshotFile(const std::string& name) { return deleteSnapshotFileList({name}); }
+int RemoteSnapshotFileManager::deleteSnapshotFile(const char* name) {
+    return name ? deleteSnapshotFileList({name}) : -4;
+}
 int RemoteSnapshotFileManager::deleteSnapshotFileList(const std::vector<std::string>& names) {
     if (names.empty()) return -4;
     std::vector<SnapshotFile> files(names.size());
     for (std::size_t i = 0; i < names.size(); ++i) {
-        if (!readName(names[i], files[i])) return -8;
+        files[i] = readName(names[i]);
+        if (!files[i].setSnapshotFileName(names[i].c_str())) return -8;  // no picture's name is as long
     }
     completeTimes(files);
     SnapshotFileList list;

@@ -10,7 +10,8 @@ int RemoteXmlFile::open(const char* name, OpenMode mode) {
     if (mode == toReplace) return 0;
     std::string text;
     int result = file_.read(text);
-    if (result == 0 && !quenor::xmlStringToNode(text, tree_)) result = -502;
+    const bool isEmpty = text.find_first_not_of(std::string_view(" \t\r\n\0", 5)) == std::string::npos;
+    if (result == 0 && !isEmpty && !quenor::xmlStringToNode(text, tree_)) result = -502;
     if (result != 0) {
         mode_ = toRead;
         file_.close();

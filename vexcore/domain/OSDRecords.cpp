@@ -12,9 +12,18 @@
 namespace vexcore {
 namespace {
 
+/// In UTF-8 a text can become too long. It then ends at the last whole letter that has room.
+std::string withinLimit(std::string text) {
+    constexpr std::size_t longest = 256;
+    if (text.size() <= longest) return text;
+    std::size_t end = longest;
+    while ((text[end] & 0xC0) == 0x80) --end;  // inside a letter
+    return text.substr(0, end);
+}
+
 template <class Info>
 std::vector<Info> inUtf8(std::vector<Info> list) {
-    for (Info& info : list) info.setInfo(quenor::gb2312ToUtf8(info.getInfo()).c_str());  // too long, it stays
+    for (Info& info : list) info.setInfo(withinLimit(quenor::gb2312ToUtf8(info.getInfo())).c_str());
     return list;
 }
 

@@ -33,8 +33,10 @@ void RecordServiceState::toXml(quenor::XmlWriter& out) const {
 bool RecordServiceState::fromXml(quenor::XmlElement element) {
     const quenor::XmlElement child = element.child("State");
     const quenor::XmlAttribute state = (child ? child : element).attribute("State");
-    if (state) State_ = quenor::leadingInt(state.value());
-    return bool(state);
+    const std::string text = state ? state.value() : child.text();
+    if (!state && !quenor::beginsWithNumber(text)) return false;
+    State_ = quenor::leadingInt(text);
+    return true;
 }
 
 /// The frame rate loses its fraction.

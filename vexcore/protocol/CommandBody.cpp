@@ -44,7 +44,7 @@ quenor::XmlElement findRecord(quenor::XmlElement root, const CommandRow& row, co
 int readXmlBody(std::string_view text, const CommandRow& row, RecordRef record) {
     const int damaged = row.isDocument && !row.isRootless ? -405 : -404;
     quenor::XmlDocument document;
-    if (!document.parse(text)) return damaged;
+    if (!document.parse(text, quenor::XmlDocument::Origin::answer)) return damaged;
     const quenor::XmlElement element = findRecord(document.root(), row, record.name());
     const bool read = element && (record.list ? quenor::readXmlList(element, *record.list, *record.form, record.value)
                                               : quenor::readXml(element, *record.form, record.value));
@@ -64,6 +64,11 @@ bool writeBody(ConstRecordRef record, const CommandRow& row, std::string& body) 
                                      : quenor::writeBinary(record.value, *record.form, out);
     body += out.bytes();
     return written;
+}
+
+bool canCarry(ConstRecordRef record, const CommandRow& row) {
+    return row.isBinary || (record.list ? quenor::fitsXmlList(record.value, *record.list, *record.form)
+                                        : quenor::fitsXml(record.value, *record.form));
 }
 
 std::string writeQuestion(const CommandRow& row) {

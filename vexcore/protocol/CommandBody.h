@@ -11,6 +11,9 @@ namespace vexcore {
 /// Appends a record as the command of that row carries it. False when the record has no such form.
 bool writeBody(ConstRecordRef record, const CommandRow& row, std::string& body);
 
+/// False when the command is a text and some of the record's raw bytes would be lost in it.
+bool canCarry(ConstRecordRef record, const CommandRow& row);
+
 /// What stands behind the head of a question for a part of a device.
 std::string writeQuestion(const CommandRow& row);
 

@@ -96,9 +96,10 @@ int Exchange::getPart(const ConfigureHead& head, std::string_view question, std:
 }
 
 int Exchange::setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, Operator operation) {
+    const CommandRow& row = configureRow(subCommand);
+    if (!canCarry(value, row)) return -8;
     std::string body;
-    const bool written = writeBody(value, configureRow(subCommand), body);
-    return written ? setPart(headOf(subCommand, param, operation), body) : -2;
+    return writeBody(value, row, body) ? setPart(headOf(subCommand, param, operation), body) : -2;
 }
 
 int Exchange::getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation,

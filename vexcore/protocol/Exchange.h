@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -29,6 +30,12 @@ public:
     /// The parameter's device fields go into every head of a part; some devices read these heads as XML.
     Exchange(CommandChannel& channel, int timeoutMs, ConfigureParam device, bool hasXmlHeads = false)
         : channel_(channel), timeoutMs_(timeoutMs), device_(std::move(device)), hasXmlHeads_(hasXmlHeads) {}
+
+    /// For what keeps a device busy; an application may wait longer still.
+    Exchange& waitAtLeast(int milliseconds) {
+        timeoutMs_ = std::max(timeoutMs_, milliseconds);
+        return *this;
+    }
 
     // Parts of a device, by the number of command 401's sub-command.
 
@@ -164,7 +171,7 @@ private:
     int talk(int command, std::string_view body, std::string& answer, std::uint8_t version = 1);
 
     CommandChannel& channel_;
-    const int timeoutMs_;
+    int timeoutMs_;
     const ConfigureParam device_;
     const bool hasXmlHeads_;
 };

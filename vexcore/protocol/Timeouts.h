@@ -7,6 +7,7 @@ struct Timeouts {
     static constexpr int connect = 3000;
     static constexpr int send = 3000;
     static constexpr int answer = 5000;
+    static constexpr int work = 60'000;  ///< while it sends a mail or formats a disk
 };
 
 }  // namespace vexcore

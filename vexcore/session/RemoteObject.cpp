@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <optional>
 #include <utility>
 
 #include "vexcore/protocol/Timeouts.h"
@@ -14,17 +15,26 @@ namespace {
 
 /// Stands in for the connection that an object doesn't have.
 class ClosedChannel : public CommandChannel {
-    int exchange(const std::string&, const AnswerTaker&, int) override { return -503; }
+public:
+    explicit ClosedChannel(int result) : result_(result) {}
+
+private:
+    int exchange(const std::string&, const AnswerTaker&, int) override { return result_; }
+
+    const int result_;
 };
 
 }  // namespace
 
 struct RemoteObject::State {
-    mutable std::mutex mutex;  // for a moment, never over the network
-    DeviceInfoEx device;
+    mutable std::mutex mutex;            // for a moment, never over the network
+    DeviceInfoEx device;                 // of the next open
+    std::optional<DeviceInfoEx> opened;  // while it is open
+    int resultWhenClosed = -503;
     int timeoutMs = Timeouts::answer;
     std::uint8_t kind = cameraKind;
 
+    const DeviceInfoEx& present() const { return opened ? *opened : device; }
     bool hasXmlHeads(std::uint8_t wanted) const { return (wanted == ownKind ? kind : wanted) != cameraKind; }
 
     bool isOpening = false;
@@ -36,9 +46,16 @@ struct RemoteObject::State {
 RemoteObject::RemoteObject() : state_(std::make_unique<State>()) {
     SecuritySessionManager::getInstance();  // made before a static object is, it still works when that one closes
 }
-RemoteObject::RemoteObject(const DeviceInfo& device) : RemoteObject() { state_->device = device; }
-RemoteObject::RemoteObject(const DeviceInfoEx& device) : RemoteObject() { state_->device = device; }
+RemoteObject::RemoteObject(const DeviceInfo& device, int resultWhenClosed) : RemoteObject() {
+    state_->device = device;
+    state_->resultWhenClosed = resultWhenClosed;
+}
+RemoteObject::RemoteObject(const DeviceInfoEx& device, int resultWhenClosed) : RemoteObject() {
+    state_->device = device;
+    state_->resultWhenClosed = resultWhenClosed;
+}
 RemoteObject::RemoteObject(const RemoteObject& other) : RemoteObject() { *this = other; }
+RemoteObject::RemoteObject(RemoteObject&& other) noexcept : RemoteObject() { state_.swap(other.state_); }
 RemoteObject::~RemoteObject() { close(); }
 
 RemoteObject& RemoteObject::operator=(const RemoteObject& other) {
@@ -46,6 +63,8 @@ RemoteObject& RemoteObject::operator=(const RemoteObject& other) {
     close();
     const std::scoped_lock guard(state_->mutex, other.state_->mutex);
     state_->device = other.state_->device;
+    state_->opened = other.state_->opened;
+    state_->resultWhenClosed = other.state_->resultWhenClosed;
     state_->timeoutMs = other.state_->timeoutMs;
     state_->kind = other.state_->kind;
     state_->connection = other.state_->connection;
@@ -78,9 +97,11 @@ int RemoteObject::open() {
     state.isOpening = false;
     if (result == 0 && !state.isCancelled) {
         state.session = session;
+        state.opened = device;
         return 0;
     }
     state.connection = nullptr;
+    state.opened.reset();
     lock.unlock();
     if (session) logins.release(session);
     return result == 0 ? -503 : result;
@@ -98,6 +119,7 @@ void RemoteObject::close() {
         if (isOpening || state.session) connection = state.connection;
         if (!isOpening) {
             state.connection = nullptr;
+            state.opened.reset();
             session = std::exchange(state.session, nullptr);
         }
     }
@@ -134,17 +156,18 @@ void RemoteObject::setKind(std::uint8_t kind) {
 }
 
 DeviceCall RemoteObject::device(std::uint8_t kind) const {
-    static const auto& closed = *new std::shared_ptr<CommandChannel>(new ClosedChannel);  // for the very end too
     const std::lock_guard guard(state_->mutex);
     ConfigureParam device;
-    device.deviceId = state_->device.getDeviceID();
-    device.deviceType = state_->device.getDeviceType();
-    return {state_->connection ? state_->connection : closed, state_->timeoutMs, device, state_->hasXmlHeads(kind)};
+    device.deviceId = state_->present().getDeviceID();
+    device.deviceType = state_->present().getDeviceType();
+    std::shared_ptr<CommandChannel> channel = state_->connection;
+    if (!channel) channel = std::make_shared<ClosedChannel>(state_->resultWhenClosed);
+    return {std::move(channel), state_->timeoutMs, device, state_->hasXmlHeads(kind)};
 }
 
 DeviceCall RemoteObject::anybodysCall(std::uint8_t kind) const {
     const std::lock_guard guard(state_->mutex);
-    return {std::make_shared<DeviceConnection>(state_->device), state_->timeoutMs, {}, state_->hasXmlHeads(kind)};
+    return {std::make_shared<DeviceConnection>(state_->present()), state_->timeoutMs, {}, state_->hasXmlHeads(kind)};
 }
 
 std::string RemoteObject::getLocalIp() const {
@@ -164,7 +187,7 @@ int RemoteObject::getTimeout() const {
 
 DeviceInfoEx RemoteObject::getDeviceInfo() const {
     const std::lock_guard guard(state_->mutex);
-    return state_->device;
+    return state_->present();
 }
 
 bool RemoteObject::isOpen() const {

@@ -3,9 +3,12 @@
 #include <array>
 #include <tuple>
 #include <type_traits>
+#include <utility>
+#include <vector>
 
 #include "base/log/DebugPrinter.h"
 #include "tests/vexcore/configure/OperationWalk.h"
+#include "vexcore/CWMPParam.h"
 #include "vexcore/DeviceSecurityParam.h"
 #include "vexcore/DeviceSummaryInfo.h"
 #include "vexcore/DiskAlarmParamV2.h"
@@ -19,8 +22,10 @@
 #include "vexcore/RemoteProtocolConfig.h"
 #include "vexcore/RemoteSecurity.h"
 #include "vexcore/RemoteSystem.h"
+#include "vexcore/RemoteTextFile.h"
 #include "vexcore/RemoteUserDefineParamConfigure.h"
 #include "vexcore/RemoteYRBProtocolConfigure.h"
+#include "vexcore/SMTPParam.h"
 
 namespace vexcore {
 namespace {
@@ -143,6 +148,53 @@ TEST_F(Facades, OpenAgainAfterClosing) {
     EXPECT_STREQ(info.getDeviceId(), "SIM-0001");
     EXPECT_EQ(system_.open(), 0);
     EXPECT_EQ(system_.getNTPParam(1, ntp), 0);
+}
+
+TEST_F(Facades, StayOpenWhereTheyAreMovedTo) {
+    std::vector<RemoteSystem> systems;
+    std::vector<RemoteHardwareConfigure> parts;
+    for (int i = 0; i < 5; ++i) {
+        RemoteSystem system(walk_.getAccount());
+        EXPECT_EQ(system.open(), 0);
+        systems.push_back(std::move(system));
+        EXPECT_EQ(parts.emplace_back(walk_.getAccount()).open(), 0);
+    }
+    NTPParam ntp;
+    for (RemoteSystem& system : systems) EXPECT_EQ(system.getNTPParam(1, ntp), 0);
+    for (RemoteHardwareConfigure& part : parts) EXPECT_EQ(part.getNTPParam(1, ntp), 0);
+
+    RemoteSystem last = std::move(systems.front());
+    EXPECT_EQ(systems.front().getNTPParam(1, ntp), -503);
+    EXPECT_EQ(last.getNTPParam(1, ntp), 0);
+}
+
+TEST_F(Facades, TakeAnotherDeviceWhenTheyOpenAgain) {
+    DeviceInfoEx other = walk_.getAccount();
+    other.setDeviceID("SIM-0002");
+    system_.setDeviceInfo(other);
+    NTPParam ntp;
+    EXPECT_EQ(system_.getNTPParam(1, ntp), 0);
+    walk_.expect("401/14 2 IPProtoVer=1");  // with the id of the device that it is open for
+}
+
+TEST_F(Facades, WaitLongerForWhatTakesLong) {
+    system_.setTimeout(200);
+    for (const char* rule : {"413 delay=600", "603 delay=600", "609 delay=600"}) walk_.tell(rule);
+    int state = 0;
+    EXPECT_EQ(system_.testSMTP(SMTPParam(), state), 0);
+    EXPECT_EQ(system_.formatDisk(), 0);
+    EXPECT_EQ(system_.formatDiskEx("SDCard"), 0);
+}
+
+TEST_F(Facades, FillAnEmptyProtocolFile) {
+    RemoteTextFile file(walk_.getAccount());
+    ASSERT_EQ(file.open("ThirdProtocolConfigure.xml"), 0);
+    ASSERT_EQ(file.write("\n"), 0);
+    RemoteYRBProtocolConfigure protocols(walk_.getAccount());
+    CWMPParam param;
+    EXPECT_EQ(protocols.getCWMPParam(param), -513);
+    EXPECT_EQ(protocols.setCWMPParam(param), 0);
+    EXPECT_EQ(protocols.getCWMPParam(param), 0);
 }
 
 TEST_F(Facades, AskOlderDevicesInTheOlderWay) {

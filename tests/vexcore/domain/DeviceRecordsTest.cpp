@@ -102,7 +102,8 @@ TEST(TimeZoneParam, TravelsUnderTheNamesOfAPort) {
         createXmlString(zone),
         "<WebParam WebServerPort=\"210\" DSTOpenFlag=\"false\" DSTOffset=\"3600\" BeginMonth=\"1\" BeginWeekly=\"1\" "
         "BeginWeekDays=\"0\" BeginTime=\"7200\" EndMonth=\"1\" EndWeekly=\"1\" EndWeekDays=\"0\" EndTime=\"0\" />\n");
-    const std::pair<int, float> offsets[] = {{210, 8}, {193, 5.75F}, {300, 13}, {0, -12}, {6, 0}, {301, 0}, {-1, 0}};
+    const std::pair<int, float> offsets[] = {{210, 8}, {193, 5.75F}, {300, 13}, {0, -12}, {35, -5}, {40, -5},
+                                             {45, -5}, {50, -4},     {201, 7},  {6, 0},   {301, 0}, {-1, 0}};
     for (const auto& [number, hours] : offsets) EXPECT_EQ(TimeZoneParam::getTimeZoneOffset(number), hours) << number;
 }
 

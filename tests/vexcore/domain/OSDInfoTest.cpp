@@ -51,10 +51,12 @@ TEST(VideoOSDInfoEx, TravelsInUtf8WhateverItIsGiven) {
     }
 }
 
-TEST(VideoOSDInfoEx, KeepsATextThatWouldBecomeTooLong) {
+TEST(VideoOSDInfoEx, CutsATextThatBecomesTooLongAtAWholeLetter) {
     VideoOSDInfoEx camera;
     camera.setOSDInfoList({item(1, tooLongAsUtf8), item(2, gate936)});
-    EXPECT_EQ(camera.getOSDInfoList()[0].getInfo(), tooLongAsUtf8);
+    std::string whole;
+    for (int i = 0; i < 85; ++i) whole += "\xE5\xA4\xA7";
+    EXPECT_EQ(camera.getOSDInfoList()[0].getInfo(), whole);
     EXPECT_EQ(camera.getOSDInfoList()[1].getInfo(), gateUtf8);
 }
 

@@ -7,14 +7,18 @@
 #include "base/log/DebugPrinter.h"
 #include "dictionary/engine/ByteFields.h"
 #include "vexcore/AlarmIOEvent.h"
+#include "vexcore/AlarmPTZAction.h"
 #include "vexcore/CMSCameraRegisterInfoParam.h"
 #include "vexcore/LogInfo.h"
 #include "vexcore/LogRequestParam.h"
 #include "vexcore/PTZParam.h"
 #include "vexcore/PTZTimer.h"
+#include "vexcore/SMTPParam.h"
 #include "vexcore/TripWireParam.h"
 #include "vexcore/UserDefineParam.h"
+#include "vexcore/VideoLoseDetectionEvent.h"
 #include "vexcore/messages/ROISetting.h"
+#include "vexcore/messages/RecordServiceState.h"
 #include "vexcore/messages/StringParam.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/ResponseCommand.h"
@@ -130,6 +134,48 @@ TEST(Exchange, DocumentsMayHaveAnyRoot) {
     for (const auto& [text, result] : answers) {
         device.tell(126, text);
         EXPECT_EQ(device.call.get(126, {}, regions), result) << text;
+    }
+}
+
+TEST(Exchange, RawBytesTravelWholeOrNotAtAll) {
+    const char frame[] = {'\xFF', 1, 0, 4, 32, 0, 37};
+    AlarmPTZAction turning;
+    turning.setPtzOperationCmd(frame, sizeof frame);
+    VideoLoseDetectionEvent asText;
+    asText.setAlarmPTZAction({turning});
+    AlarmIOEvent asBytes;
+    *asBytes.getAlarmPTZAction() = {turning};
+
+    Device device;
+    device.respond({.command = configureCommandId});
+    EXPECT_EQ(device.call.setOne(89, {}, asText), -8);
+    EXPECT_EQ(device.asked, "");
+    EXPECT_EQ(device.call.setOne(3, {}, asBytes), 0);
+    EXPECT_NE(device.asked.find(std::string(frame, sizeof frame)), std::string::npos);
+
+    turning.setPtzOperationCmd("\1\2\0\0", 4);  // zeros come back by the length beside the text
+    asText.setAlarmPTZAction({turning});
+    EXPECT_EQ(device.call.setOne(89, {}, asText), 0);
+}
+
+TEST(Exchange, NoRecipientIsCut) {
+    Device device;
+    device.respond({.command = configureCommandId});
+    SMTPParam mail;
+    *mail.getRecipientEmailAddressList() = {std::string(128, 'a')};
+    EXPECT_EQ(device.call.set(48, {}, mail), 0);
+    *mail.getRecipientEmailAddressList() = {std::string(129, 'a')};
+    EXPECT_EQ(device.call.set(48, {}, mail), -2);
+}
+
+TEST(Exchange, AStateMayStandInEitherPlace) {
+    Device device;
+    for (const char* text : {"<RecordService State='3'/>", "<RecordService><State State='3'/></RecordService>",
+                             "<RecordService><State>3</State></RecordService>"}) {
+        RecordServiceState service;
+        device.answers = {buildCommand(741, text)};
+        EXPECT_EQ(device.call.ask(741, 741, service), 0) << text;
+        EXPECT_EQ(service.getState(), 3) << text;
     }
 }
 
