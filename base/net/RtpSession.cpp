@@ -196,7 +196,7 @@ bool RtpSession::takeDatagram(std::string_view datagram, const NetAddress& from,
     const auto read = readRtp(datagram);
     if (!read) return false;
     const std::lock_guard guard(mutex_);
-    RtpSource* source = findSource(read->source, from);
+    RtpSource* source = findSource(read->source, from, now);
     if (!source) return false;
     source->mediaAddress = from;
     source->lastHeard = now;
@@ -209,15 +209,42 @@ bool RtpSession::mayCome(const NetAddress& from) const {
            std::ranges::any_of(destinations_, [&](const Destination& known) { return isSameHost(known.media, from); });
 }
 
-// Two hosts may have chosen the same number; the second one isn't heard then.
-RtpSource* RtpSession::findSource(std::uint32_t id, const NetAddress& from) {
-    for (RtpSource& source : sources_) {
-        if (source.id() != id) continue;
-        return isSameHost(source.mediaAddress ? *source.mediaAddress : *source.reportAddress, from) ? &source : nullptr;
-    }
-    if (id == id_ || sources_.size() == mostSources || !mayCome(from)) return nullptr;
+// Two hosts may have chosen the same number; the second one isn't heard then, unless it's the wanted one.
+RtpSource* RtpSession::findSource(std::uint32_t id, const NetAddress& from, std::int64_t now) {
+    const auto known = std::ranges::find(sources_, id, &RtpSource::id);
+    const bool isKnown = known != sources_.end();
+    if (isKnown && isSameHost(known->mediaAddress ? *known->mediaAddress : *known->reportAddress, from)) return &*known;
+    const bool isWanted = wanted_ && isSameHost(*wanted_, from);
+    if (isKnown && !isWanted) return nullptr;
+    if (isKnown) sources_.erase(known);
+    if (id == id_ || !mayCome(from) || !makeRoom(isWanted, now)) return nullptr;
     hadSources_ = true;
-    return &sources_.emplace_back(id, clockRate_);
+    RtpSource& source = sources_.emplace_back(id, clockRate_);
+    source.isWanted = isWanted;
+    source.lastTaken = now;
+    return &source;
+}
+
+// By the one whose media nobody took longest.
+bool RtpSession::makeRoom(bool isForWanted, std::int64_t now) {
+    if (sources_.size() < mostSources) return true;
+    const auto last = std::ranges::min_element(
+        sources_, {}, [](const RtpSource& source) { return std::pair(source.isWanted, source.lastTaken); });
+    const bool isAtOnce = isForWanted && !last->isWanted;
+    if (!isAtOnce && now - last->lastTaken < Second) return false;
+    sources_.erase(last);
+    return true;
+}
+
+void RtpSession::want(const Endpoint& host) {
+    const std::lock_guard guard(mutex_);
+    wanted_ = NetAddress::parse(host.address, host.port, host.version);
+}
+
+void RtpSession::keep(std::uint32_t source) {
+    const std::lock_guard guard(mutex_);
+    const auto known = std::ranges::find(sources_, source, &RtpSource::id);
+    if (known != sources_.end()) known->lastTaken = Clock::steady();
 }
 
 void RtpSession::hearReports(RtpSockets& sockets, std::int64_t now) {
@@ -229,7 +256,7 @@ void RtpSession::hearReports(RtpSockets& sockets, std::int64_t now) {
         if (length < 0) return;
         const std::lock_guard guard(mutex_);
         readRtcp({datagram.data(), static_cast<std::size_t>(length)}, [&](const RtcpReport& report) {
-            RtpSource* source = findSource(report.source, from);
+            RtpSource* source = findSource(report.source, from, now);
             if (!source) return;
             source->reportAddress = from;
             source->lastHeard = now;

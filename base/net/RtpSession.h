@@ -5,6 +5,7 @@
 #include <list>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -34,8 +35,11 @@ struct RtpSockets {
 /// thread inside: reports go out, and those of others are heard, while somebody sends or receives.
 ///
 /// Packets come in the order of their numbers, each once. What is missing, and what may come before a sender's first
-/// packet, is waited for up to 50 ms. Memory stays bounded, whatever peers send. A session with destinations hears only
-/// their hosts.
+/// packet, is waited for up to 50 ms. A session with destinations hears only their hosts.
+///
+/// Memory stays bounded, whatever peers send: there are places for 16 senders at a time. Where more may speak, as in a
+/// group, want() names the host that always has one, and keep() tells whose media are of use; the others have a second
+/// each.
 class RtpSession {
 public:
     static constexpr int failed = QNSocket::failed;
@@ -56,6 +60,11 @@ public:
     /// been silent for 50 s. Its bytes are valid until the next call.
     int receive(RtpPacket& packet, int timeoutMs);
 
+    /// Before the first packet.
+    void want(const Endpoint& host);
+    /// The sender of a packet that came.
+    void keep(std::uint32_t source);
+
     /// Says goodbye and closes the sockets.
     void close();
 
@@ -70,7 +79,8 @@ private:
     std::shared_ptr<RtpSockets> current() const;
     bool takeKept(RtpPacket& packet, std::int64_t now);
     bool takeDatagram(std::string_view datagram, const NetAddress& from, std::int64_t now, RtpPacket& packet);
-    RtpSource* findSource(std::uint32_t id, const NetAddress& from);
+    RtpSource* findSource(std::uint32_t id, const NetAddress& from, std::int64_t now);
+    bool makeRoom(bool isForWanted, std::int64_t now);
     bool mayCome(const NetAddress& from) const;
     void hearReports(RtpSockets& sockets, std::int64_t now);
     void sendReports(RtpSockets& sockets, std::int64_t now, bool isGoodbye);
@@ -91,6 +101,7 @@ private:
     mutable std::mutex mutex_;  // guards the rest, for moments
     std::shared_ptr<RtpSockets> sockets_;
     std::vector<Destination> destinations_;
+    std::optional<NetAddress> wanted_;
     std::list<RtpSource> sources_;
     bool hadSources_ = false;
     std::uint16_t sequence_;

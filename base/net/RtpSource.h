@@ -36,6 +36,8 @@ public:
 
     std::optional<NetAddress> mediaAddress, reportAddress;
     std::int64_t lastHeard = 0;
+    std::int64_t lastTaken = 0;  ///< when somebody had a use for its media, or when it was heard first
+    bool isWanted = false;
     bool hasLeft = false;
 
 private:

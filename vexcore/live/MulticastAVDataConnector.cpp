@@ -1,5 +1,6 @@
 #include "vexcore/live/MulticastAVDataConnector.h"
 
+#include "base/net/AccessAddress.h"
 #include "platform/Clock.h"
 #include "platform/Poll.h"
 #include "vexcore/AVData.h"
@@ -18,8 +19,7 @@ constexpr std::size_t toldOfAnId = 10;  // characters, in the head of a frame
 }  // namespace
 
 MulticastAVDataConnector::MulticastAVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId)
-    : AVDataConnector(device, cameraId, streamId, Timeouts::answer),
-      deviceId_(std::string(device.getDeviceID()).substr(0, toldOfAnId)) {}
+    : AVDataConnector(device, cameraId, streamId, Timeouts::answer), device_(device) {}
 
 int MulticastAVDataConnector::open() {
     const int result = channel_.open(DataChannel::Kind::none, [this] { return join(); });
@@ -33,7 +33,8 @@ int MulticastAVDataConnector::join() {
     constexpr int byGroup = -2;
     const int result = request(byGroup, group);
     lastOurs_ = quenor::Clock::steady();
-    return result == 0 ? group_.join(group, channel_.getLocalIp(), clockRate) : result;
+    if (result != 0) return result;
+    return group_.join(group, channel_.getLocalIp(), clockRate, quenor::toEndpoint(quenor::accessAddressOf(device_)));
 }
 
 void MulticastAVDataConnector::close() {
@@ -59,8 +60,8 @@ void MulticastAVDataConnector::keepAlive() {
 bool MulticastAVDataConnector::isOurs(const AVPacketHead& head, const AVData& frame) const {
     if (head.channel != 0 && head.channel != cameraId_) return false;
     if (head.streamFormat != AVData::ElementaryStream) return true;
-    const std::string sender = frame.getDeviceId();
-    return (sender.empty() || deviceId_.empty() || sender == deviceId_) && frame.getStreamId() == streamId_;
+    const std::string sender = frame.getDeviceId(), wanted = std::string(device_.getDeviceID()).substr(0, toldOfAnId);
+    return (sender.empty() || wanted.empty() || sender == wanted) && frame.getStreamId() == streamId_;
 }
 
 int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeoutMs) {
@@ -73,6 +74,7 @@ int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeout
         const std::int64_t now = quenor::Clock::steady();
         if (isOurs(head, frame)) {
             lastOurs_ = now;
+            group_.keepSender();
             frame.setCameraNo(cameraId_);
             return 0;
         }

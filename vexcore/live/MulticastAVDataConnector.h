@@ -30,7 +30,7 @@ private:
     int join();
     void keepAlive();
 
-    const std::string deviceId_;
+    const DeviceInfoEx device_;
     RtpChannel group_;
     std::int64_t lastOurs_ = 0;  // when a frame came; the reading thread's alone
 

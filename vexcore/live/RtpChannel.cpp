@@ -85,10 +85,14 @@ int RtpChannel::open(const quenor::Endpoint& media, std::uint32_t clockRate) {
     return 0;
 }
 
-int RtpChannel::join(const quenor::Endpoint& group, const std::string& adapterAddress, std::uint32_t clockRate) {
+int RtpChannel::join(const quenor::Endpoint& group, const std::string& adapterAddress, std::uint32_t clockRate,
+                     const quenor::Endpoint& wanted) {
     quenor::RtpSockets* const sockets = makeSockets(group.version);
     if (!sockets) return closed;
-    return sockets->join(group, adapterAddress) ? start(clockRate) : endedBy(noGroup);
+    if (!sockets->join(group, adapterAddress)) return endedBy(noGroup);
+    const int result = start(clockRate);
+    if (result == 0) session_->want(wanted);
+    return result;
 }
 
 int RtpChannel::start(std::uint32_t clockRate) try {
@@ -120,6 +124,7 @@ int RtpChannel::receive(AVPacketHead& head, Bytes& body, int timeoutMs) {
         const int result = session_->receive(piece, deadline.left());
         if (result == quenor::RtpSession::timedOut) return -213;
         if (result != 0) return endedBy(-212);
+        sender_ = piece.source;
         if (frames_.take(piece, head, body) == 0) return 0;
     } while (timeoutMs == 0 || deadline.left() != 0);
     return -213;

@@ -25,8 +25,10 @@ public:
     /// device doesn't answer there, -404 when it answers something else. The clock rate is that of the media's
     /// timestamps, in hertz.
     int open(const quenor::Endpoint& media, std::uint32_t clockRate);
-    /// Hears a group by the adapter that has the address. -201 when that can't be.
-    int join(const quenor::Endpoint& group, const std::string& adapterAddress, std::uint32_t clockRate);
+    /// Hears a group by the adapter that has the address. -201 when that can't be. However many send to it, the host
+    /// `wanted` is heard.
+    int join(const quenor::Endpoint& group, const std::string& adapterAddress, std::uint32_t clockRate,
+             const quenor::Endpoint& wanted);
     void close();
 
     // Once it is open.
@@ -37,6 +39,8 @@ public:
     /// The next packet of media, whose pieces it puts together: 0, -213 for none in time, -212 when the device has
     /// left.
     int receive(AVPacketHead& head, Bytes& body, int timeoutMs);
+    /// The last packet was of use, so its sender is to be heard on.
+    void keepSender() { session_->keep(sender_); }
 
 private:
     quenor::RtpSockets* makeSockets(quenor::IPVersion version);
@@ -46,7 +50,8 @@ private:
     std::mutex mutex_;  // guards whose the sockets are, between close() and open()
     std::unique_ptr<quenor::RtpSockets> sockets_;
     std::unique_ptr<quenor::RtpSession> session_;
-    RtpFrameAssembler frames_;  // the reading thread's alone
+    RtpFrameAssembler frames_;  // the reading thread's alone, as is the next one
+    std::uint32_t sender_ = 0;
 };
 
 }  // namespace vexcore

@@ -9,7 +9,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::uint16_t headsInExtension = 100;
-constexpr std::size_t mostOpen = 8;
+constexpr std::size_t mostOpen = 32;  // of 16 senders, each with a picture and sound
 constexpr int nothingYet = -213;
 
 Bytes bytesOf(std::string_view text) { return vexcore::bytesOf(text.data(), text.size()); }

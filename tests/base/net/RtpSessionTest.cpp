@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numeric>
 
 #include "platform/Clock.h"
@@ -177,6 +178,39 @@ TEST(RtpSessionTest, WithADestinationOnlyItsHostIsHeard) {
     for (const int sequence : {1, 2, 3}) sender.send(receiver.media, std::uint16_t(sequence));
     disturb();
     EXPECT_EQ(receiver.read(), (std::vector{1, 2, 3}));
+}
+
+TEST(RtpSessionTest, TheWantedSenderHasAPlaceWhoeverElseSpeaks) {
+    Sender sender;
+    Receiver receiver;
+    receiver.session->want(sender.media());
+    RtpSockets strangers(IPVersion::v4);
+    ASSERT_TRUE(strangers.open("127.0.0.2"));
+    const auto disturb = [&](std::uint32_t source) {
+        const std::string datagram = writeRtp({.source = source, .sequence = 500, .payload = "foreign"});
+        strangers.rtp.sendTo(datagram.data(), int(datagram.size()), receiver.media);
+    };
+    for (std::uint32_t source = 1; source <= 16; ++source) disturb(source);
+    EXPECT_EQ(receiver.read().size(), 16);
+    for (const int sequence : {1, 2}) sender.send(receiver.media, std::uint16_t(sequence));
+    EXPECT_EQ(receiver.read(), (std::vector{1, 2}));
+    for (std::uint32_t source = 1; source <= 40; ++source) disturb(source + 100);
+    for (const int sequence : {3, 4}) sender.send(receiver.media, std::uint16_t(sequence));
+    const auto heard = receiver.read();
+    EXPECT_EQ(std::ranges::count(heard, 3) + std::ranges::count(heard, 4), 2);
+}
+
+TEST(RtpSessionTest, NobodyTakesTheNumberOfTheWantedSender) {
+    Sender sender;
+    Receiver receiver;
+    receiver.session->want(sender.media());
+    RtpSockets stranger(IPVersion::v4);
+    ASSERT_TRUE(stranger.open("127.0.0.2"));
+    const std::string datagram = writeRtp({.source = Sender::source, .sequence = 500, .payload = "foreign"});
+    stranger.rtp.sendTo(datagram.data(), int(datagram.size()), receiver.media);
+    EXPECT_EQ(receiver.read(), std::vector{500});
+    for (const int sequence : {1, 2}) sender.send(receiver.media, std::uint16_t(sequence));
+    EXPECT_EQ(receiver.read(), (std::vector{1, 2}));
 }
 
 TEST(RtpSessionTest, ASenderHearsHowItsMediaArrives) {
