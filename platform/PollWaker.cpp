@@ -8,11 +8,18 @@
 
 namespace quenor {
 
-PollWaker::PollWaker() : handle_(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {
-    if (handle_ < 0) throw std::system_error(errno, std::generic_category(), "eventfd");
+PollWaker::PollWaker() {
+    if (!open()) throw std::system_error(errno, std::generic_category(), "eventfd");
 }
 
-PollWaker::~PollWaker() { ::close(handle_); }
+PollWaker::~PollWaker() {
+    if (handle_ >= 0) ::close(handle_);
+}
+
+bool PollWaker::open() {
+    if (handle_ < 0) handle_ = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
+    return handle_ >= 0;
+}
 
 void PollWaker::wake() { eventfd_write(handle_, 1); }
 

@@ -3,6 +3,7 @@
 #include <pthread.h>
 #include <unistd.h>
 
+#include <new>
 #include <system_error>
 #include <utility>
 
@@ -16,7 +17,10 @@ bool Thread::start(const std::string& name, std::function<void()> body) {
     try {
         thread_ = std::thread([shownName = name.substr(0, 15), work = std::move(body)] {
             pthread_setname_np(pthread_self(), shownName.c_str());
-            work();
+            try {
+                work();
+            } catch (const std::bad_alloc&) {  // it would end the whole program
+            }
         });
     } catch (const std::system_error&) {
         return false;

@@ -1,5 +1,6 @@
 #include "base/thread/GThread.h"
 
+#include <new>
 #include <utility>
 
 #include "base/log/DebugPrinter.h"
@@ -77,6 +78,10 @@ bool GThread::takeTurn() {
     } else {
         try {
             lastResult_ = body_();
+        } catch (const std::bad_alloc&) {  // what it had to do now is lost, and there may be memory for the rest
+            logException(getThreadId(), "no memory was left");
+            waker_.sleep(Second);
+            return true;
         } catch (...) {
             logException(getThreadId(), "running exception,message[" + currentExceptionText() + "]");
             return false;

@@ -14,6 +14,7 @@ namespace quenor {
 inline int gthreadNullStep() { return 0; }
 
 /// A worker that calls its body over and over until it is stopped, the body returns something else than 0 or throws.
+/// Only when memory runs out it goes on, a second later.
 /// Whoever starts it runs the setup step first, and whoever stops it the teardown step last. What goes wrong stands in
 /// "ThreadException.log". The worker itself must neither stop it nor drop its last reference.
 class GThread : public QNThread {

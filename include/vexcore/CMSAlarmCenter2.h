@@ -34,7 +34,8 @@ public:
     /// Hears how each device is doing, first as it is now, then what changes.
     void setMessageListener(IAlarmCenter2MessageListener* listener);
 
-    /// Begins to connect. 0, -11 when it is open, or -12 when the system has no thread to give.
+    /// Begins to connect. 0, -11 when it is open, -12 when the system has no thread to give, or -202 when it has no
+    /// descriptor.
     int open();
     /// The devices stay for another open(). Alarms that still wait are forgotten.
     void close();

@@ -9,6 +9,7 @@
 
 #include "base/log/DebugPrinter.h"
 #include "base/net/AccessAddress.h"
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/Poll.h"
 #include "vexcore/central/AlarmChannel.h"
@@ -196,7 +197,9 @@ void AlarmConnections::startWorkers() {
             device->result = result;
             reception_.getWaker().wake();
         };
-        if (!errands_.start("AlarmConnect", [=, this] { finish(open(*device)); })) finish(noThread);
+        if (!errands_.start("AlarmConnect",
+                            [=, this] { finish(quenor::withinMemory("a connection", [&] { return open(*device); })); }))
+            finish(noThread);
     }
 }
 
@@ -215,7 +218,9 @@ void AlarmConnections::read(const DevicePointer& device) {
     const auto hasRoom = [&] { return device->waiting.empty() && !reception_.isFull(device.get()); };
     const std::int64_t end = quenor::Clock::steady() + turnTime;
     int result = link.sendRest();
-    while (result == 0 && !link.hasRest() && hasRoom() && quenor::Clock::steady() < end) result = readNext(*device);
+    while (result == 0 && !link.hasRest() && hasRoom() && quenor::Clock::steady() < end) {
+        result = quenor::withinMemory("an alarm", [&] { return readNext(*device); });
+    }
     device->hasMore = result == 0;
     if (result == 0 || result == nothingYet) return;
     errands_.start("AlarmGoodbye", [device] { device->connection.close(); });

@@ -6,6 +6,7 @@
 
 #include "base/log/DebugPrinter.h"
 #include "base/net/AccessAddress.h"
+#include "base/thread/WithinMemory.h"
 #include "platform/Poll.h"
 #include "vexcore/InetAddr.h"
 #include "vexcore/central/CMSRequestHandler.h"
@@ -58,7 +59,7 @@ void CMSService::State::serve(const Socket& socket) {
             {{reception.getWaker().handle()}, {reception.isFull() ? -1 : socket->getHandle()}}};
         quenor::pollItems(items, -1);
         if (items[0].ready) reception.getWaker().reset();
-        if (items[1].ready) receive(socket);
+        if (items[1].ready) quenor::withinMemory("a device's request", [&] { receive(socket); });
     }
     socket->close();  // a call that still answers over it must not keep the address
 }

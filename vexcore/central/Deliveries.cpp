@@ -6,6 +6,8 @@
 #include <unordered_map>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
+
 namespace vexcore {
 
 struct Deliveries::Queue {
@@ -63,7 +65,7 @@ void Deliveries::Queue::work() {
             }
             call = take();
         }
-        call();
+        quenor::withinMemory("a listener", call);
     }
 }
 

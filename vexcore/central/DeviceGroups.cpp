@@ -4,6 +4,7 @@
 #include <system_error>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "platform/Adapter.h"
 #include "platform/Clock.h"
 #include "vexcore/protocol/CommandDatagram.h"
@@ -87,8 +88,9 @@ void DeviceGroups::run() {
             if (isEnding_) return;
         }
         const std::int64_t left = nextSecond - quenor::Clock::steady();
-        sockets_.receive(int(std::clamp<std::int64_t>(left, 0, second) / 1000) + 1,
-                         [this](const auto& datagram) { hear(datagram); });
+        sockets_.receive(int(std::clamp<std::int64_t>(left, 0, second) / 1000) + 1, [this](const auto& datagram) {
+            quenor::withinMemory("an announcement", [&] { hear(datagram); });
+        });
         const std::int64_t now = quenor::Clock::steady();
         if (now < nextSecond) continue;
         nextSecond = now + second;

@@ -19,7 +19,8 @@ int Reception::open(const std::function<int()>& begin, std::function<void()> rea
         if (isOpening_ || closing_ > 0 || reader_.isRunning()) return -11;
         isOpening_ = true;
     }
-    int result = deliveries_.start();
+    constexpr int noDescriptor = -202;
+    int result = signal_->open() ? deliveries_.start() : noDescriptor;
     if (result == 0) result = begin();
     if (result == 0) {
         const auto prepare = [this] {

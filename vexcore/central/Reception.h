@@ -22,7 +22,7 @@ public:
     ~Reception() { close(); }
 
     /// `begin` makes ready, and its result counts. `read` runs until isEnding(); it holds all that it needs. 0, -11
-    /// while it is open or another thread still closes it, or -12 without a thread.
+    /// while it is open or another thread still closes it, -12 without a thread, or -202 without a descriptor.
     int open(const std::function<int()>& begin, std::function<void()> read);
     /// Waits for both threads, unless a listener's call does this: its thread then ends behind it.
     void close();
@@ -42,9 +42,10 @@ public:
 
 private:
     struct Signal {
-        quenor::PollWaker changed, ended;
+        quenor::PollWaker changed{quenor::PollWaker::Closed()}, ended{quenor::PollWaker::Closed()};
         std::atomic<bool> isEnding{false};
 
+        bool open() { return changed.open() && ended.open(); }
         void end();
     };
 

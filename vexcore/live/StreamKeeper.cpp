@@ -1,5 +1,7 @@
 #include "vexcore/live/StreamKeeper.h"
 
+#include "base/thread/WithinMemory.h"
+
 namespace vexcore {
 
 int StreamKeeper::start(const std::string& name) {
@@ -23,9 +25,11 @@ void StreamKeeper::halt() {
 void StreamKeeper::run() {
     begin();
     while (!stops_) {
-        int result = connect();
+        int result = quenor::withinMemory("a camera's connection", [this] { return connect(); });
         const bool isConnected = result == 0;
-        while (!stops_ && (result == 0 || (isConnected && result == nothingYet))) result = pass();
+        while (!stops_ && (result == 0 || (isConnected && result == nothingYet))) {
+            result = quenor::withinMemory("a picture", [this] { return pass(); });
+        }
         disconnect();
         const std::int64_t pause = stops_ ? never : pauseAfter(isConnected, result);
         if (pause == never) break;

@@ -8,6 +8,7 @@
 
 #include "base/thread/Singlton.h"
 #include "base/thread/WaitCircles.h"
+#include "base/thread/WithinMemory.h"
 #include "vexcore/session/Errands.h"
 #include "vexcore/session/SecuritySessionManager.h"
 
@@ -84,7 +85,7 @@ struct Worker::Run {
             thread = std::this_thread::get_id();
             changed.notify_all();
         }
-        run();
+        quenor::withinMemory("a thread", run);
         run = nullptr;  // this, like the other one, may be the last to hold something that takes its time to end
         end();
     }
