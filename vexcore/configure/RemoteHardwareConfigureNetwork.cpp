@@ -22,6 +22,7 @@
 #include "vexcore/messages/WebParam.h"
 #include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/DeviceCall.h"
+#include "vexcore/session/SecuredAccounts.h"
 
 namespace vexcore {
 namespace {
@@ -52,7 +53,12 @@ int RemoteHardwareConfigure::setMTUParam(const MTUParam& in) { return device().s
 int RemoteHardwareConfigure::getMTUParam(MTUParam& out) { return device().get(115, {}, out); }
 int RemoteHardwareConfigure::setIPFilterParam(const IPFilterParam& in) { return device().set(114, {}, in); }
 int RemoteHardwareConfigure::getIPFilterParam(IPFilterParam& out) { return device().get(114, {}, out); }
-int RemoteHardwareConfigure::setDeviceSecurityParam(const DeviceSecurityParam& in) { return device().set(118, {}, in); }
+int RemoteHardwareConfigure::setDeviceSecurityParam(const DeviceSecurityParam& in) {
+    const int result = device().set(118, {}, in);
+    const bool isEncrypted = in.getCommunicationSecurityParam().getCommunicationEncryptFlag();
+    if (result == 0) SecuredAccounts::getInstance().setTls(getDeviceInfo(), isEncrypted);
+    return result;
+}
 int RemoteHardwareConfigure::getDeviceSecurityParam(DeviceSecurityParam& out) { return device().get(118, {}, out); }
 
 int RemoteHardwareConfigure::setNTPParam(int ip, const NTPParam& in, std::uint8_t kind) { return device(kind).set(14, {.ipProtoVer = ip}, in); }

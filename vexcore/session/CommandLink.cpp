@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/Settings.h"
+#include "base/thread/WithinMemory.h"
 #include "platform/Poll.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/messages/CommunicationModeResponse.h"
@@ -118,18 +119,20 @@ std::string CommandLink::writeReply(const std::string& command) const {
 }
 
 int CommandLink::receive(UdpCommandHead& head, std::string& command, int timeoutMs) {
-    std::string packet;
-    quenor::Endpoint from;
-    if (const int result = transfer_.receiveCommand(packet, timeoutMs, from)) return result;
-    if (!head.read(packet)) return -231;
-    command = packet.substr(UdpCommandHead::length);
-    if (!head.isCompressed) return 0;
-    const std::size_t longest =
-        isBrief_ ? quenor::StreamTransfer::longestBrief : quenor::Settings::instance().messageBytes;
-    auto plain = unpackLzhuf(command, longest);
-    if (!plain) return -236;
-    command = std::move(*plain);
-    return 0;
+    return quenor::withinMemory("what a device says", [&] {
+        std::string packet;
+        quenor::Endpoint from;
+        if (const int result = transfer_.receiveCommand(packet, timeoutMs, from)) return result;
+        if (!head.read(packet)) return -231;
+        command = packet.substr(UdpCommandHead::length);
+        if (!head.isCompressed) return 0;
+        const std::size_t longest =
+            isBrief_ ? quenor::StreamTransfer::longestBrief : quenor::Settings::instance().messageBytes;
+        auto plain = unpackLzhuf(command, longest);
+        if (!plain) return -236;
+        command = std::move(*plain);
+        return 0;
+    });
 }
 
 }  // namespace vexcore

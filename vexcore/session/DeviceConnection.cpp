@@ -8,6 +8,7 @@
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/session/LoginCommands.h"
 #include "vexcore/session/Refusals.h"
+#include "vexcore/session/SecuredAccounts.h"
 
 namespace vexcore {
 namespace {
@@ -38,6 +39,14 @@ int DeviceConnection::open(int timeoutMs) {
     connectTimeoutMs_ = timeoutMs;
     const int result = connect();
     return result == 0 ? secureLogin(true) : result;
+}
+
+int DeviceConnection::openForLogin(int timeoutMs) {
+    setBrief(true);
+    const int result = open(timeoutMs);
+    const bool isSecured = result == 0 && link_->transfer().getSocket().isSecured();
+    if (isSecured) SecuredAccounts::getInstance().remember(device_);
+    return result;
 }
 
 void DeviceConnection::close() {
@@ -98,6 +107,9 @@ int DeviceConnection::connect() {
             return connect();
         }
         if (result != 0) return giveUp(result);
+    }
+    if (!link_->transfer().getSocket().isSecured()) {
+        if (const int result = SecuredAccounts::getInstance().allowClearText(device_)) return giveUp(result);
     }
     isUsable_ = true;
     return 0;

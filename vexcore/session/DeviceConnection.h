@@ -30,6 +30,8 @@ public:
 
     /// Connects and asks how the device wants to be talked to; over TLS, if it says so.
     int open(int timeoutMs = Timeouts::connect);
+    /// The same for a connection over which the account's name and password go.
+    int openForLogin(int timeoutMs);
     int exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) override;
     /// Whether only short answers are taken, as long as the device hasn't shown yet that it is what it says.
     void setBrief(bool on);

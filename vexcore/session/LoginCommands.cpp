@@ -44,9 +44,8 @@ Exchange exchangeOver(CommandChannel& channel, const DeviceInfoEx& device, int a
 int LoginCommands::talk(const DeviceInfoEx& device, std::uint16_t sessionId, int connectMs,
                         const std::function<int(DeviceConnection&)>& task) {
     DeviceConnection connection(device, sessionId);
-    connection.setBrief(true);
     return connections_.use(connection, [&] {
-        const int result = connection.open(connectMs);
+        const int result = connection.openForLogin(connectMs);
         return result == 0 ? task(connection) : result;
     });
 }

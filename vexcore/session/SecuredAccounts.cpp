@@ -1,0 +1,59 @@
+#include "vexcore/session/SecuredAccounts.h"
+
+#include "base/Settings.h"
+#include "base/log/DebugPrinter.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int needsTls = -18;
+
+}  // namespace
+
+/// Connections may be made until the very end of the process.
+SecuredAccounts& SecuredAccounts::getInstance() {
+    static SecuredAccounts& all = *new SecuredAccounts;
+    return all;
+}
+
+/// As the application names it, since somebody may also answer for a host's name.
+SecuredAccounts::Place SecuredAccounts::placeOf(const DeviceInfoEx& device) {
+    if (device.getRouterMappingEnableFlag()) return {device.getRouterAddr(), device.getRouterMappingControlPort()};
+    return {device.getDeviceAddr().getIP(), device.getDeviceAddr().getPORT()};
+}
+
+void SecuredAccounts::remember(const DeviceInfoEx& device) {
+    if (!quenor::Settings::instance().tlsCheckPeer) return;
+    const std::lock_guard guard(mutex_);
+    passwords_[{placeOf(device), device.getUserID()}] = device.getPassword();
+}
+
+void SecuredAccounts::setTls(const DeviceInfoEx& device, bool on) {
+    const std::lock_guard guard(mutex_);
+    if (on) {
+        withoutTls_.erase(placeOf(device));
+    } else {
+        withoutTls_.insert(placeOf(device));
+    }
+}
+
+bool SecuredAccounts::contains(const DeviceInfoEx& device) {
+    const Place place = placeOf(device);
+    const std::lock_guard guard(mutex_);
+    const auto known = passwords_.find({place, device.getUserID()});
+    return known != passwords_.end() && known->second == device.getPassword() && !withoutTls_.contains(place);
+}
+
+int SecuredAccounts::allowClearText(const DeviceInfoEx& device) {
+    const char* const address = device.getDeviceAddr().getIP();
+    if (quenor::Settings::instance().tlsOnly) {
+        quenor::DebugPrinter::print(1, "%s wants no TLS, and the settings allow nothing else\n", address);
+        return needsTls;
+    }
+    if (!contains(device)) return 0;
+    quenor::DebugPrinter::print(1, "%s wants no TLS any more, so the account that went there over TLS is kept back\n",
+                                address);
+    return needsTls;
+}
+
+}  // namespace vexcore

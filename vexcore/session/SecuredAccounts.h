@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <set>
+#include <string>
+#include <utility>
+
+#include "vexcore/DeviceInfoEx.h"
+
+namespace vexcore {
+
+/// The accounts that have reached a device over TLS, with its certificate checked, since the program began. Whether a
+/// device wants TLS is asked in the clear, so anybody can answer in its place that he knows none: he doesn't get them.
+class SecuredAccounts {
+public:
+    static SecuredAccounts& getInstance();
+
+    void remember(const DeviceInfoEx& device);
+    /// It was switched on or off at the device, which may go on as before until it restarts.
+    void setTls(const DeviceInfoEx& device, bool on);
+    /// Whether a device may be talked to in the clear: 0, or -18.
+    int allowClearText(const DeviceInfoEx& device);
+
+private:
+    using Place = std::pair<std::string, std::uint16_t>;  // address and port
+
+    static Place placeOf(const DeviceInfoEx& device);
+    bool contains(const DeviceInfoEx& device);
+
+    std::mutex mutex_;                                                // for moments
+    std::map<std::pair<Place, std::string>, std::string> passwords_;  // by place and user
+    std::set<Place> withoutTls_;
+};
+
+}  // namespace vexcore
