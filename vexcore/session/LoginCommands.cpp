@@ -67,9 +67,12 @@ int LoginCommands::logIn(const DeviceInfoEx& device, std::uint16_t& sessionId) {
 }
 
 int LoginCommands::logOut(const DeviceInfoEx& device, std::uint16_t sessionId) {
-    return talk(device, sessionId, quickConnectMs, [&](DeviceConnection& connection) {
-        return exchangeOver(connection, device, quickAnswerMs).send(logOutCommand, loginOf(device));
-    });
+    return talk(device, sessionId, quickConnectMs,
+                [&](DeviceConnection& connection) { return logOut(connection, device); });
+}
+
+int LoginCommands::logOut(CommandChannel& channel, const DeviceInfoEx& device) {
+    return exchangeOver(channel, device, quickAnswerMs).send(logOutCommand, loginOf(device));
 }
 
 int LoginCommands::keepAlive(const DeviceInfoEx& device, std::uint16_t sessionId) {
@@ -86,9 +89,13 @@ int LoginCommands::keepAlive(CommandChannel& channel, const DeviceInfoEx& device
     return isUnknown ? 0 : result;
 }
 
-int LoginCommands::tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command) {
-    return talk(device, sessionId, quickConnectMs,
-                [&](DeviceConnection& connection) { return connection.tell(command); });
+int LoginCommands::tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command,
+                        const std::function<void(CommandChannel*)>& then) {
+    return talk(device, sessionId, quickConnectMs, [&](DeviceConnection& connection) {
+        const int result = connection.tell(command);
+        if (result == 0) then(&connection);
+        return result;
+    });
 }
 
 bool LoginCommands::start(const std::string& name, std::function<void()> task) {

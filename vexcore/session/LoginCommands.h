@@ -22,10 +22,12 @@ public:
     int logIn(const DeviceInfoEx& device, std::uint16_t& sessionId);
     int logOut(const DeviceInfoEx& device, std::uint16_t sessionId);
     int keepAlive(const DeviceInfoEx& device, std::uint16_t sessionId);
-    /// The same question over a connection that there is.
+    /// The same over a connection that there is.
+    static int logOut(CommandChannel& channel, const DeviceInfoEx& device);
     static int keepAlive(CommandChannel& channel, const DeviceInfoEx& device, std::uint16_t sessionId, int answerMs);
-    /// Sends a command that nothing answers.
-    int tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command);
+    /// Sends a command that nothing answers; `then` may go on over the same connection.
+    int tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command,
+             const std::function<void(CommandChannel*)>& then);
 
     /// Has a thread of its own do any of that. False when there is none to be had.
     bool start(const std::string& name, std::function<void()> task);

@@ -151,20 +151,21 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
     finish(attempt, result);
 }
 
-void SecuritySession::tell(std::uint16_t sessionId, const std::string& command) {
-    if (state_ != State::gone && sessionId == sessionId_) commands_.tell(device_, sessionId, command);
+void SecuritySession::tell(std::uint16_t sessionId, const std::string& command,
+                           const std::function<void(CommandChannel*)>& then) {
+    if (state_ != State::gone && sessionId == sessionId_) commands_.tell(device_, sessionId, command, then);
 }
 
 int SecuritySession::askApart() { return commands_.keepAlive(device_, sessionId_); }
 
-void SecuritySession::logOut(const std::function<bool()>& isNeeded) {
+void SecuritySession::logOut(const std::function<bool()>& isNeeded, CommandChannel* over) {
     std::unique_lock lock(mutex_);
     changed_.wait(lock, [this] { return !attempt_; });
     if (state_ == State::gone || isNeeded()) return;
     const auto attempt = attempt_ = std::make_shared<Attempt>();
     state_ = State::gone;  // for whoever comes meanwhile
     lock.unlock();
-    const int result = commands_.logOut(device_, sessionId_);
+    const int result = over ? LoginCommands::logOut(*over, device_) : commands_.logOut(device_, sessionId_);
     lock.lock();
     if (isSilence(result)) state_ = State::inDoubt;
     finish(attempt, 0);

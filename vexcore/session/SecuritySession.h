@@ -14,6 +14,7 @@
 
 namespace vexcore {
 
+class CommandChannel;
 class LoginCommands;
 
 /// The one login of an account at a device, shared by all objects that talk to it. This is how it is kept.
@@ -55,10 +56,11 @@ public:
     int keepAlive();
     /// The same question for a User.
     int askApart();
-    /// Sends a command that nothing answers, apart too; unless the session id is another one by now.
-    void tell(std::uint16_t sessionId, const std::string& command);
-    /// Unless somebody needs it by the time that it can.
-    void logOut(const std::function<bool()>& isNeeded);
+    /// Sends a command that nothing answers, apart too; unless the session id is another one by now. `then` may go on
+    /// over the same connection.
+    void tell(std::uint16_t sessionId, const std::string& command, const std::function<void(CommandChannel*)>& then);
+    /// Unless somebody needs it by the time that it can. Over a connection of its own if there is none.
+    void logOut(const std::function<bool()>& isNeeded, CommandChannel* over);
 
     /// The id by which the device calls itself; told to whoever looks for a fault when it's another one than ours.
     void setAnsweredId(const std::string& id);

@@ -135,12 +135,18 @@ void SecuritySessionManager::sayGoodbye(const std::vector<Goodbye>& goodbyes, bo
         const int count = waits && goodbye.session->getState() == SecuritySession::State::sound ? 1 : 0;
         const std::uint16_t sessionId = goodbye.session->getSessionId();
         const auto say = [=, this] {
-            if (hasCommand) goodbye.session->tell(sessionId, goodbye.lastCommand);
-            {
-                const std::lock_guard guard(mutex_);
-                if (hasCommand) --entry->holders;
-            }
-            logOut(entry);
+            bool hasLeft = false;
+            const auto leave = [&](CommandChannel* over) {
+                hasLeft = true;
+                {
+                    const std::lock_guard guard(mutex_);
+                    if (hasCommand) --entry->holders;
+                }
+                logOut(entry, over);
+            };
+            // Over two connections, the log-out might come first, and the last command would be refused.
+            if (hasCommand) goodbye.session->tell(sessionId, goodbye.lastCommand, leave);
+            if (!hasLeft) leave(nullptr);
             const std::lock_guard guard(mutex_);
             --goodbyes_;
             *awaited -= count;
@@ -163,9 +169,9 @@ bool SecuritySessionManager::isHeld(const Entry& entry) {
 }
 
 /// When nobody holds it any more.
-void SecuritySessionManager::logOut(const EntryPointer& entry) {
+void SecuritySessionManager::logOut(const EntryPointer& entry, CommandChannel* over) {
     SecuritySession& session = *entry->session;
-    session.logOut([&] { return isHeld(*entry); });
+    session.logOut([&] { return isHeld(*entry); }, over);
     const std::lock_guard guard(mutex_);
     if (entry->holders > 0) return;
     entry->lastActive = quenor::Clock::steady();

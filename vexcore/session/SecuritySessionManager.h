@@ -70,7 +70,7 @@ private:
     EntryPointer find(const SecuritySession& session) const;
     void sayGoodbye(const std::vector<Goodbye>& goodbyes, bool waits);
     bool isHeld(const Entry& entry);
-    void logOut(const EntryPointer& entry);
+    void logOut(const EntryPointer& entry, CommandChannel* over = nullptr);
     void tellAlive(const EntryPointer& entry);
 
     LoginCommands commands_;

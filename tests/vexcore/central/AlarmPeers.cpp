@@ -117,6 +117,11 @@ int AlarmPeers::count(int command) {
     return counts_[command];
 }
 
+int AlarmPeers::countGoodbyes() {
+    const std::lock_guard guard(mutex_);
+    return goodbyes_;
+}
+
 void AlarmPeers::serve() {
     std::unique_lock lock(mutex_);
     while (!isEnding_) {
@@ -187,6 +192,7 @@ void AlarmPeers::answer(int handle, Link& link, const std::string& bytes) {
     const std::string body = bytes.substr(UdpCommandHead::length + CommandHead::length);
     Peer& peer = peers_[std::size_t(link.device)];
     ++counts_[head.commandId];
+    if (std::exchange(link.lastCommand, int(head.commandId)) == 560 && head.commandId == 3) ++goodbyes_;
     heard_.notify_all();
     const auto reply = [&](int command, const std::string& content) {
         link.out += frame(command, content, question.sequence);

@@ -34,6 +34,8 @@ public:
     /// Waits until that many commands of a kind have come from this side, over all devices; false after 20 seconds.
     bool await(int command, int count);
     int count(int command);
+    /// How many have closed their alarm channel and then logged out over the same connection.
+    int countGoodbyes();
 
     /// A command as it travels.
     static std::string frame(int command, const std::string& body, std::uint32_t sequence = 7);
@@ -46,6 +48,7 @@ private:
         int device = 0;
         std::string in, out;
         bool isAlarms = false;
+        int lastCommand = 0;
     };
     struct Peer {
         int listener = -1;
@@ -66,6 +69,7 @@ private:
     std::vector<Peer> peers_;
     std::map<int, Link> links_;  // by handle
     std::map<int, int> counts_;
+    int goodbyes_ = 0;
     bool isEnding_ = false;
     quenor::PollWaker waker_;
     quenor::Thread thread_;

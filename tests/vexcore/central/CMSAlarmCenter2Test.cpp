@@ -1,15 +1,20 @@
 #include "vexcore/CMSAlarmCenter2.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <new>
 #include <utility>
 
 #include "tests/vexcore/central/AlarmPeers.h"
 #include "vexcore/AlarmInfo.h"
 #include "vexcore/AlarmInfoEx.h"
+#include "vexcore/CMSService.h"
 
 namespace vexcore {
 namespace {
@@ -118,6 +123,7 @@ TEST(CMSAlarmCenter2, TellsEachAlarmOfABurstOnceAndInOrder) {
     EXPECT_EQ(log.alarms(), sent);
     EXPECT_EQ(peers.count(555), answered);
     EXPECT_TRUE(peers.await(560, devices) && peers.await(3, devices));
+    EXPECT_EQ(peers.countGoodbyes(), devices);
 }
 
 TEST(CMSAlarmCenter2, ConnectsAgainWhenADeviceReturns) {
@@ -209,6 +215,35 @@ TEST(CMSAlarmCenter2, TakesNoLongAnswersFromADeviceThatItDoesNotKnowYet) {
     EXPECT_TRUE(log.awaitAlarms(1));
     ASSERT_TRUE(log.awaitStates("PEER-0", 1));
     EXPECT_THAT(log.states("PEER-0"), ElementsAre(-231)) << "at once, not after half an hour";
+}
+
+TEST(CMSAlarmCenter2, GoesOnAfterMemoryRanOut) {
+    AlarmPeers peers(1);
+    Log log;
+    log.within = [isFirst = true]() mutable {
+        if (std::exchange(isFirst, false)) throw std::bad_alloc();
+    };
+    Centre centre(peers.accounts(), log);
+    ASSERT_EQ(centre.open(), 0);
+    peers.send(0, AlarmPeers::alarm(0, 1) + AlarmPeers::alarm(0, 2));
+    EXPECT_TRUE(log.awaitAlarms(1));
+    EXPECT_THAT(log.alarms()["PEER-0"], ElementsAre(2));
+}
+
+TEST(CMSAlarmCenter2, NeedsADescriptorOnlyWhenItOpens) {
+    rlimit usual{};
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit few{100, usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    std::vector<int> taken;
+    for (int file; (file = ::open("/dev/null", O_RDONLY)) >= 0;) taken.push_back(file);
+    CMSAlarmCenter2 centre;
+    CMSService service;
+    EXPECT_EQ(centre.open(), -202);
+    EXPECT_EQ(service.open(), -202);
+    for (const int file : taken) ::close(file);
+    EXPECT_EQ(centre.open(), 0);
+    setrlimit(RLIMIT_NOFILE, &usual);
 }
 
 TEST(CMSAlarmCenter2, MayBeChangedAndEndedWithinACall) {
