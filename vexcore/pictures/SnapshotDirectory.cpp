@@ -48,8 +48,6 @@ bool SnapshotDirectory::maintain() {
         nextCount_ = now + BetweenCounts;
         limit_ = INT32_MAX;
         isPrepared_ = disk_->makeFolder(snapshotPool(disk_->root())) && countFiles();
-        const std::lock_guard guard(refusedMutex_);
-        refused_.clear();
     }
     return isPrepared_;
 }
@@ -127,51 +125,28 @@ int SnapshotDirectory::createFile(const RecordRequest& request, RecordPlace& pla
     return RecordNoFreeFile;
 }
 
-std::optional<OldRecord> SnapshotDirectory::earliest(const std::vector<SourcePolicy>& policies) {
-    std::optional<OldRecord> oldest;
-    for (const SourcePolicy& policy : policies) {
-        const auto visit = [&](const RecordDay& day) {
-            // By the names, so that files whose index was lost go too.
-            std::vector<std::string> names;
-            listSnapshotFiles(*disk_, day.folder(), names);
-            const std::lock_guard guard(refusedMutex_);
-            for (const std::string& name : names) {
-                const auto time = snapshotFileTime(name, day.source);
-                if (!time || refused_.contains(name) || (oldest && oldest->beginTime <= *time)) continue;
-                oldest = {day, IndexKind::Main, name, *time};
-            }
-            return true;
-        };
-        forEachDay(*disk_, CameraChoice::wherever(policy.source), "", "", visit, SnapshotTop);
-    }
-    return oldest;
-}
-
-bool SnapshotDirectory::recycle(const OldRecord& record) {
-    {
-        const std::lock_guard guard(fileMutex_);
-        if (recycleSnapshots(disk_, record.day, record.name)) {
-            --stored_;
-            return true;
-        }
-    }
-    const std::lock_guard guard(refusedMutex_);
-    refused_.insert(record.name);
-    return false;
-}
-
-void SnapshotDirectory::deleteOlder(const RecordDay& day, std::int64_t time) {
+void SnapshotDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
     std::vector<SnapshotFileEntry> files;
     std::vector<std::string> names;
-    if (!SnapshotIndex(disk_, day).read(files) || !listSnapshotFiles(*disk_, day.folder(), names)) return;
+    if (!listSnapshotFiles(*disk_, day.folder(), names)) return;
+    const bool isIndexed = SnapshotIndex(disk_, day).read(files);
     for (const SnapshotFileEntry& file : files) {
         std::erase(names, file.fileName);
-        if (file.lastTime() / 1000 < time) recycle({day, IndexKind::Main, file.fileName, file.beginTime});
+        records.push_back({day, IndexKind::Main, file.fileName, file.beginTime, file.lastTime() / 1000});
     }
-    for (const std::string& name : names) {  // their index was lost
+    // Files whose index was lost make room, too. When it only can't be read now, nobody knows how old they are.
+    for (const std::string& name : names) {
         const auto begin = snapshotFileTime(name, day.source);
-        if (begin && *begin + SecondsPerDay < time) recycle({day, IndexKind::Main, name, *begin});
+        if (begin)
+            records.push_back({day, IndexKind::Main, name, *begin, isIndexed ? *begin + SecondsPerDay : INT64_MAX});
     }
+}
+
+bool SnapshotDirectory::erase(const OldRecord& record) {
+    const std::lock_guard guard(fileMutex_);
+    if (!recycleSnapshots(disk_, record.day, record.name)) return false;
+    --stored_;
+    return true;
 }
 
 }  // namespace vexcore

@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <mutex>
-#include <set>
 #include <string>
 
 #include "vexcore/storage/RecordDirectory.h"
@@ -22,12 +21,11 @@ public:
     std::int64_t freeSpace() const override { return (mostFiles() - stored_) * FileSize; }
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
-    std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
-    bool recycle(const OldRecord& record) override;
 
 protected:
     bool maintain() override;
-    void deleteOlder(const RecordDay& day, std::int64_t time) override;
+    void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) override;
+    bool erase(const OldRecord& record) override;
 
 private:
     std::int64_t mostFiles() const;
@@ -40,8 +38,6 @@ private:
     std::int64_t nextCount_ = 0;                  // on the steady clock
 
     std::mutex fileMutex_;  // held over the disk: one file at a time comes or goes
-    std::mutex refusedMutex_;
-    std::set<std::string> refused_;  // files in use; they are tried again after a while
 };
 
 /// Null for a disk that can't hold pictures, such as an FTP server.

@@ -94,12 +94,16 @@ std::int64_t StoringJob::work(bool isLast) {
         if (next.group == nullptr) return waitForFrames(next);
         if (quenor::Clock::steady() < nextTry_ && !isLast) return nextTry_;
 
-        const int result = store(*next.group);
+        // When the others end, too, whoever found no room before would take the only file that one of them has.
+        const bool isTooLate = lacksRoom_ && (isLast || next.hasEnded);
+        const int result = isTooLate ? RecordNoRoom : store(*next.group);
         if (queue_->isOver(number_)) return Done;
+        lacksRoom_ = result == RecordNoRoom;
         if (result == 0) succeed();
         if (result != 0 && result != RecordFrameDropped) {
             fail(result);
-            const bool isHopeless = isLast || (next.hasEnded && quenor::Clock::steady() - failingSince_ > LastTries);
+            const bool isHopeless =
+                isLast || isTooLate || (next.hasEnded && quenor::Clock::steady() - failingSince_ > LastTries);
             if (!isHopeless) return nextTry_;
         }
         if (next.group->block.isVideo) lacksPictures_ = result != 0;
@@ -165,6 +169,7 @@ void StoringJob::changeRecording(int next) {
     if (std::exchange(recording_, next) != 0) {
         closeFile();
         nextTry_ = failingSince_ = 0;
+        lacksRoom_ = false;
         log_.logResult(0, "stop record succeed");
         raiseAlarm(RecorderAlarm::RecordingEnded);
         notices_.postState(source(), Idle);

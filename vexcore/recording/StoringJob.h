@@ -78,6 +78,7 @@ private:
     const quenor::ModuleLog log_, queueLog_, frameLog_;
     int recording_ = 0;
     bool isOpen_ = false;
+    bool lacksRoom_ = false;
     bool lacksPictures_ = false;                                  // what the next ones build on wasn't stored
     std::int64_t lastData_ = 0, nextTry_ = 0, failingSince_ = 0;  // on the steady clock
     static constexpr int Nothing = 0xFFFFFF;

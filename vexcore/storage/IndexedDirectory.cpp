@@ -32,22 +32,22 @@ bool IndexedDirectory::maintain() {
     if (hasFailed || state != Disk::Usable) isPrepared_ = false;
     if (state == Disk::Usable && !isPrepared_) isPrepared_ = prepare();
     if (!isPrepared_) return false;
-    makeFiles();
-    if (!hasRoom()) pool_.load();  // applications delete recordings too
+    keepToPlan();
+    if (!hasRoom()) loadPool();  // applications delete recordings too
     const std::int64_t now = quenor::Clock::steady();
     const auto isDue = [&](std::int64_t& next, std::int64_t interval) {
         if (now < next || stopped_) return false;
         next = now + interval;
         return true;
     };
-    if (isDue(nextClearing_, quenor::MicrosecondsPerHour)) emptyClearedFolders();
+    if (!hasRoom() || isDue(nextClearing_, quenor::MicrosecondsPerHour)) emptyClearedFolders();
     if (isDue(nextTidying_, quenor::MicrosecondsPerDay)) tidyDays();
     return true;
 }
 
 bool IndexedDirectory::prepare() {
     if (fileSize_ <= 0 || disk_->root().empty()) return false;
-    if (!disk_->makeFolder(RecordDay::recordFolder(disk_->root())) || !pool_.load() || !planFiles()) return false;
+    if (!disk_->makeFolder(RecordDay::recordFolder(disk_->root())) || !loadPool() || !planFiles()) return false;
     // What was recorded last may lack its end. Older days were completed when the next file began.
     std::vector<std::string> folders;
     if (!listSources(*disk_, {}, folders)) return false;
@@ -62,22 +62,50 @@ bool IndexedDirectory::prepare() {
     return true;
 }
 
+/// The pool knows by its highest empty file how many were made. When somebody has deleted that one, they are counted:
+/// otherwise as many would be made again.
+bool IndexedDirectory::loadPool() {
+    if (!pool_.load()) return false;
+    if (pool_.hasMark()) return true;
+    emptyClearedFolders();
+    int recordings = 0;
+    const bool complete = forEachDay(*disk_, {}, "", "", [&](const RecordDay& day) {
+        std::vector<quenor::FolderEntry> files;
+        if (!disk_->list(day.folder(), files)) return false;
+        recordings +=
+            std::count_if(files.begin(), files.end(), [](const auto& file) { return isRecordFile(file.name); });
+        return true;
+    });
+    const int all = recordings + pool_.freeCount();
+    return complete && (all == 0 || pool_.renumber(all + 1));
+}
+
 /// How many files the directory will have: they take 95 % of what it may use.
 bool IndexedDirectory::planFiles() {
     quenor::DiskSpace space;
     if (!disk_->space(space)) return false;
-    const std::int64_t usable = settings().usableSpace;
+    plannedSpace_ = settings().usableSpace;
     const std::int64_t held = pool_.madeCount() * fileSize_;
-    const std::int64_t all = std::min(space.free + held, space.total);
-    const bool fits = usable != 0 && usable - held < space.free;
-    wantedFiles_ = static_cast<int>((fits ? usable : all) / 100 * 95 / fileSize_);
+    const bool fits = plannedSpace_ != 0 && plannedSpace_ - held < space.free;
+    const std::int64_t all = fits ? plannedSpace_ : std::min(space.free + held, space.total);
+    const int files = static_cast<int>(all / 100 * 95 / fileSize_);
+    // Only an application takes room away from recordings, not somebody else who fills the disk.
+    pool_.plan(fits ? files : std::max(files, pool_.madeCount()));
     return true;
 }
 
-void IndexedDirectory::makeFiles() {
-    for (int i = 0; i < FilesPerTurn && pool_.madeCount() < wantedFiles_ && !stopped_; ++i) {
-        if (!pool_.make()) wantedFiles_ = pool_.madeCount();  // somebody else has filled the disk
+/// Makes files that are missing, and gives those back that are too many. When recordings hold these, they make room as
+/// soon as one has to go anyway.
+void IndexedDirectory::keepToPlan() {
+    if (plannedSpace_ != settings().usableSpace) planFiles();
+    pool_.fill(FilesPerTurn);
+    if (pool_.excess() > 0) pool_.shrink(std::min(pool_.excess(), FilesPerTurn));
+    for (int i = 0; i < FilesPerTurn && pool_.excess() > 0 && tookTooMany_ && !stopped_; ++i) {
+        const auto record = earliest();
+        if (!record) return;
+        if (recycle(*record)) pool_.shrink(1);
     }
+    tookTooMany_ = pool_.excess() > 0 && tookTooMany_;
 }
 
 bool IndexedDirectory::repair(const RecordDay& day) {
@@ -98,10 +126,24 @@ std::optional<IndexEntry> IndexedDirectory::lastEntry(const RecordRequest& reque
 }
 
 int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
+    const std::lock_guard guard(fileMutex_);
+    return addFile(request, place);
+}
+
+int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) {
+    int result = RecordNoFreeFile;
+    {
+        const std::lock_guard guard(fileMutex_);
+        if (settle(record, removeFile(record))) result = addFile(request, place);
+    }
+    removeIfEmpty(record.day);
+    return result;
+}
+
+int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) {
     if (!isPrepared_) return RecordNoDirectory;
     const std::string folder = sourceFolderName(request.source);
     if (folder.empty()) return RecordInvalidDevice;
-    const std::lock_guard guard(dayMutex_);
     place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, fileLimit_, true, {}};
     if (request.isCopy) place.index = IndexKind::Backup;
     const auto index = DayIndex::of(disk_, place.day, place.index);
@@ -112,7 +154,7 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
     };
     // Where others have filled the disk, files that wait make room for the index.
     while (!prepareDay()) {
-        if (!isFull() || !pool_.drop()) return RecordIoError;
+        if (!isFull() || pool_.shrink(1) == 0) return RecordIoError;
     }
     if (request.mayContinue) {
         place.entry = lastEntry(request, place.day);
@@ -129,8 +171,11 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
         place.head.fileName = recordFileName(folder, request.time, number);
         return place.path();
     });
-    if (taken) newestDay_ = std::max<std::int64_t>(newestDay_, *parseDayName(place.day.day));
-    return taken ? 0 : RecordNoFreeFile;
+    // Where one could still be made and can't now, deleting something doesn't help.
+    if (!taken) return pool_.isMissingFiles() ? RecordIoError : RecordNoFreeFile;
+    newestDay_ = std::max<std::int64_t>(newestDay_, *parseDayName(place.day.day));
+    if (pool_.excess() > 0) tookTooMany_ = true;
+    return 0;
 }
 
 std::int64_t IndexedDirectory::lastEnd(const RecordRequest& request) {
@@ -143,61 +188,43 @@ void IndexedDirectory::takeBack(const RecordPlace& place) {
     if (!place.entry) pool_.give(place.path());
 }
 
-void IndexedDirectory::collectEarliest(const std::vector<SourcePolicy>& policies) {
-    const std::size_t most = 10 * policies.size();
-    std::vector<RecordDay> days;
-    for (const SourcePolicy& policy : policies) {
-        forEachDay(*disk_, CameraChoice::wherever(policy.source), "", "", [&](const RecordDay& day) {
-            days.push_back(day);
-            return true;
-        });
-    }
-    std::stable_sort(days.begin(), days.end(), [](const auto& a, const auto& b) { return a.day < b.day; });
-    std::vector<OldRecord> found;
-    std::string lastDay;
-    for (const RecordDay& day : days) {
-        if (day.day != lastDay && found.size() >= most) break;  // a day as a whole, as cameras take turns in it
-        lastDay = day.day;
-        for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
-            const auto index = DayIndex::of(disk_, day, kind);
-            const auto entries = index->read();
-            if (entries == nullptr && kind == IndexKind::Main) repair(day);  // it counts next time
-            if (entries == nullptr) continue;
-            for (const IndexEntry& entry : *entries) {
-                if (!entry.isLocked()) found.push_back({day, kind, entry.head.fileName, entry.head.beginTime});
-            }
+bool IndexedDirectory::reclaim() {
+    if (!hasRoom()) emptyClearedFolders();
+    return hasRoom();
+}
+
+void IndexedDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
+    for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+        const auto index = DayIndex::of(disk_, day, kind);
+        const auto entries = index->read();
+        if (entries == nullptr && kind == IndexKind::Main) repair(day);  // it counts next time
+        if (entries == nullptr) continue;
+        for (const IndexEntry& entry : *entries) {
+            const bool isGrowing = index->isGrowing() && &entry == &entries->back();
+            if (!entry.isLocked() && !isGrowing)
+                records.push_back({day, kind, entry.head.fileName, entry.head.beginTime, entry.endTime()});
         }
     }
-    std::stable_sort(found.begin(), found.end(),
-                     [](const auto& a, const auto& b) { return a.beginTime < b.beginTime; });
-    earliest_.assign(found.begin(), found.end());
 }
 
-std::optional<OldRecord> IndexedDirectory::earliest(const std::vector<SourcePolicy>& policies) {
-    const std::lock_guard guard(earliestMutex_);
-    if (earliest_.empty()) collectEarliest(policies);
-    if (earliest_.empty()) return std::nullopt;
-    return earliest_.front();
+bool IndexedDirectory::erase(const OldRecord& record) {
+    const bool isGone = removeFile(record);
+    if (isGone) removeIfEmpty(record.day);
+    return isGone;
 }
 
-bool IndexedDirectory::recycle(const OldRecord& record) {
-    {
-        const std::lock_guard guard(earliestMutex_);
-        if (!earliest_.empty() && earliest_.front() == record) earliest_.pop_front();
-    }
+bool IndexedDirectory::removeFile(const OldRecord& record) {
     const std::string path = record.day.file(record.name);
     bool isGone = false;
     const bool erased = DayIndex::of(disk_, record.day, record.kind)->erase(record.name, [&](const IndexEntry& entry) {
         isGone = !entry.isLocked() && (pool_.give(path) || disk_->presenceOf(path) == Disk::Presence::No);
         return isGone;
     });
-    if (!isGone) return false;
-    removeIfEmpty(record.day);
-    return erased;
+    return isGone && erased;
 }
 
 void IndexedDirectory::removeIfEmpty(const RecordDay& day) {
-    const std::lock_guard guard(dayMutex_);
+    const std::lock_guard guard(fileMutex_);
     std::vector<quenor::FolderEntry> files;
     if (!disk_->list(day.folder(), files)) return;
     if (std::any_of(files.begin(), files.end(), [](const auto& file) { return isRecordFile(file.name); })) return;
@@ -211,29 +238,15 @@ void IndexedDirectory::removeIfEmpty(const RecordDay& day) {
     disk_->removeEmptyFolder(RecordDay::recordFolder(day.root) + "/" + day.source);
 }
 
-void IndexedDirectory::deleteOlder(const RecordDay& day, std::int64_t time) {
-    for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
-        const auto entries = DayIndex::of(disk_, day, kind)->read();
-        if (entries == nullptr) continue;
-        for (const IndexEntry& entry : *entries) {
-            if (entry.endTime() < time) recycle({day, kind, entry.head.fileName, entry.head.beginTime});
-        }
-    }
-}
-
-int IndexedDirectory::deleteDay(const std::vector<SourcePolicy>& policies, const std::string& day, std::int64_t before,
-                                int most) {
+int IndexedDirectory::deleteDay(const std::string& day, std::int64_t before, int most) {
     int deleted = 0;
     forEachDay(*disk_, {}, day, day, [&](const RecordDay& place) {
-        const auto source = parseSourceFolder(place.source);
-        const bool keeps = std::any_of(policies.begin(), policies.end(), [&](const SourcePolicy& policy) {
-            return !policy.isCycle && policy.source.isSameCamera(*source);
-        });
-        const auto entries = keeps ? nullptr : DayIndex::of(disk_, place)->read();
-        if (entries == nullptr) return true;
-        for (const IndexEntry& entry : *entries) {
-            if (entry.head.beginTime >= before || (most > 0 && deleted >= most)) continue;
-            deleted += recycle({place, IndexKind::Main, entry.head.fileName, entry.head.beginTime}) ? 1 : 0;
+        if (!retention_.makesRoom(*parseSourceFolder(place.source))) return true;
+        std::vector<OldRecord> records;
+        listUnlocked(place, records);
+        for (const OldRecord& record : records) {
+            if (record.beginTime >= before || (most > 0 && deleted >= most)) continue;
+            deleted += recycle(record) ? 1 : 0;
         }
         return true;
     });

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <deque>
 #include <mutex>
 
 #include "vexcore/storage/RecordDirectory.h"
@@ -14,51 +13,52 @@ class IndexedDirectory : public RecordDirectory {
 public:
     IndexedDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk);
 
-    bool hasRoom() const override { return pool_.freeCount() > 0; }
+    bool hasRoom() const override { return pool_.freeCount() > 0 || pool_.isMissingFiles(); }
     std::int64_t totalSpace() const override { return pool_.madeCount() * fileSize_; }
     std::int64_t freeSpace() const override { return pool_.freeCount() * fileSize_; }
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
     std::int64_t lastEnd(const RecordRequest& request) override;
     void takeBack(const RecordPlace& place) override;
-    std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
-    bool recycle(const OldRecord& record) override;
+    bool reclaim() override;
+    int replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) override;
     std::int64_t newestDay() const override { return newestDay_; }
 
-    /// Deletes what began before a time on a day, of all cameras but those that keep theirs for some days; at most so
-    /// many files, if that is above 0. The number that went. Whoever wants room by whole days calls it, nobody here
-    /// does.
-    int deleteDay(const std::vector<SourcePolicy>& policies, const std::string& day, std::int64_t before, int most);
+    /// Deletes what began before a time on a day, of all cameras that make room; at most so many files, if that is
+    /// above 0. The number that went. Whoever wants room by whole days calls it, nobody here does.
+    int deleteDay(const std::string& day, std::int64_t before, int most);
 
 protected:
     bool maintain() override;
-    void deleteOlder(const RecordDay& day, std::int64_t time) override;
+    void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) override;
+    bool erase(const OldRecord& record) override;
 
 private:
     bool prepare();
+    bool loadPool();
     bool planFiles();
-    void makeFiles();
+    void keepToPlan();
     void emptyClearedFolders();
     void tidyDays();
+    int addFile(const RecordRequest& request, RecordPlace& place);
+    bool removeFile(const OldRecord& record);
     void removeIfEmpty(const RecordDay& day);
     bool repair(const RecordDay& day);
     std::optional<IndexEntry> lastEntry(const RecordRequest& request, const RecordDay& day);
-    void collectEarliest(const std::vector<SourcePolicy>& policies);
 
     const std::int64_t fileSize_;
     const std::int64_t fileLimit_;  // how much of it is filled
     RecordPool pool_;
-    int wantedFiles_ = 0;
+    std::int64_t plannedSpace_ = 0;
+    std::atomic<bool> tookTooMany_{false};
     std::atomic<std::int64_t> newestDay_{0};
 
     // On the steady clock, when something is due again.
     std::int64_t nextClearing_ = 0;
     std::int64_t nextTidying_ = 0;
 
-    std::mutex dayMutex_;  // no day's folder goes while a file comes into it
-
-    std::mutex earliestMutex_;
-    std::deque<OldRecord> earliest_;
+    std::mutex
+        fileMutex_;  // held over the disk: one file at a time comes into the days, and none of their folders goes
 };
 
 }  // namespace vexcore

@@ -1,6 +1,7 @@
 #include "vexcore/storage/PlainDirectory.h"
 
-#include <algorithm>
+#include <iterator>
+#include <map>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -15,16 +16,22 @@ using quenor::SecondsPerDay;
 
 constexpr std::int64_t HalfHour = quenor::MicrosecondsPerHour / 2;
 
-/// The recorded files of a day in the order of their begin. False when the server can't list them.
+/// Adds the recorded files of a day in the order of their begin. False when the server can't list them.
 bool listFiles(Disk& disk, const RecordDay& day, std::vector<OldRecord>& files) {
     std::vector<quenor::FolderEntry> entries;
     if (!disk.list(day.folder(), entries)) return false;
+    std::map<std::int64_t, std::vector<std::string>> names;
     for (const auto& entry : entries) {
         const auto name = entry.isFolder ? std::nullopt : parseRecordFileName(entry.name, day.source);
-        if (name) files.push_back({day, IndexKind::Main, entry.name, name->beginTime});
+        if (name) names[name->beginTime].push_back(entry.name);
     }
-    std::stable_sort(files.begin(), files.end(),
-                     [](const auto& a, const auto& b) { return a.beginTime < b.beginTime; });
+    for (auto second = names.begin(); second != names.end(); ++second) {
+        // A file ended when the next one began, or with its day.
+        const auto next = std::next(second);
+        const std::int64_t end = next != names.end() ? next->first : *parseDayName(day.day) + SecondsPerDay;
+        for (const std::string& name : second->second)
+            files.push_back({day, IndexKind::Main, name, second->first, end});
+    }
     return true;
 }
 
@@ -45,8 +52,6 @@ bool PlainDirectory::maintain() {
         const std::string records = RecordDay::recordFolder(disk_->root());
         isPrepared_ = settings().usableSpace > 0 && disk_->makeFolder(records) && measure();
         nextMeasuring_ = now + HalfHour;
-        const std::lock_guard guard(refusedMutex_);
-        refused_.clear();
     }
     if (isPrepared_ && now >= nextTidying_) {
         nextTidying_ = now + 48 * HalfHour;
@@ -92,45 +97,18 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     return RecordNameFailed;
 }
 
-std::optional<OldRecord> PlainDirectory::earliest(const std::vector<SourcePolicy>& policies) {
-    std::optional<OldRecord> oldest;
-    for (const SourcePolicy& policy : policies) {
-        forEachDay(*disk_, CameraChoice::wherever(policy.source), "", "", [&](const RecordDay& day) {
-            if (oldest && day.day > oldest->day.day) return true;
-            std::vector<OldRecord> files;
-            listFiles(*disk_, day, files);
-            const std::lock_guard guard(refusedMutex_);
-            const auto first = std::find_if(files.begin(), files.end(),
-                                            [&](const OldRecord& file) { return !refused_.contains(file.name); });
-            if (first != files.end() && (!oldest || first->beginTime < oldest->beginTime)) oldest = *first;
-            return true;
-        });
-    }
-    return oldest;
+void PlainDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
+    listFiles(*disk_, day, records);
 }
 
-bool PlainDirectory::recycle(const OldRecord& record) {
+bool PlainDirectory::erase(const OldRecord& record) {
     const std::string path = record.day.file(record.name);
     quenor::FileState state;
     const Disk::Presence presence = disk_->presenceOf(path, state);
-    if (presence == Disk::Presence::No) return true;
-    if (presence == Disk::Presence::Yes && disk_->remove(path)) {
-        recorded_ -= state.length;
-        return true;
-    }
-    const std::lock_guard guard(refusedMutex_);
-    refused_.insert(record.name);
-    return false;
-}
-
-void PlainDirectory::deleteOlder(const RecordDay& day, std::int64_t time) {
-    std::vector<OldRecord> files;
-    listFiles(*disk_, day, files);
-    for (std::size_t i = 0; i < files.size(); ++i) {
-        // A file ended when the next one began, or with its day.
-        const std::int64_t end = i + 1 < files.size() ? files[i + 1].beginTime : *parseDayName(day.day) + SecondsPerDay;
-        if (end < time) recycle(files[i]);
-    }
+    if (presence != Disk::Presence::Yes) return presence == Disk::Presence::No;
+    if (!disk_->remove(path)) return false;
+    recorded_ -= state.length;
+    return true;
 }
 
 void PlainDirectory::removeEmptyDays() {

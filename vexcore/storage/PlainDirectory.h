@@ -1,9 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <mutex>
-#include <set>
-#include <string>
 
 #include "vexcore/storage/RecordDirectory.h"
 
@@ -20,13 +17,12 @@ public:
     std::int64_t freeSpace() const override;
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
-    std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) override;
-    bool recycle(const OldRecord& record) override;
     void countWritten(std::int64_t bytes, std::int64_t duration) override;
 
 protected:
     bool maintain() override;
-    void deleteOlder(const RecordDay& day, std::int64_t time) override;
+    void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) override;
+    bool erase(const OldRecord& record) override;
 
 private:
     bool measure();
@@ -35,9 +31,6 @@ private:
     std::atomic<std::int64_t> recorded_{0};  // bytes
     std::int64_t nextMeasuring_ = 0;
     std::int64_t nextTidying_ = 0;
-
-    std::mutex refusedMutex_;
-    std::set<std::string> refused_;  // files that the server didn't delete; they are tried again after a while
 };
 
 }  // namespace vexcore

@@ -6,6 +6,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordRoom.h"
 
 namespace vexcore {
 namespace {
@@ -14,6 +15,7 @@ using quenor::MicrosecondsPerDay;
 using quenor::Second;
 
 constexpr std::int64_t BusySpeed = 100 << 20;  // bytes a second that are enough for one disk
+constexpr std::int64_t Grace = 60 * Second;    // an application that changes policies may not be done yet
 constexpr int Backup = 4;
 
 }  // namespace
@@ -30,11 +32,12 @@ void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDele
         }
         RecordDirectories& all;
     } listener(*this);
+    directory.follow(policies(directory.settings().group));
     directory.turn(&listener);
     const std::int64_t now = quenor::Clock::steady();
-    if (now < nextDeletion) return;
+    if (now < nextDeletion || now < lastChange_ + Grace) return;
     nextDeletion = now + quenor::MicrosecondsPerHour;
-    directory.deleteOutdated(policies(directory.settings().group), quenor::Clock::localWall() / Second);
+    directory.deleteOutdated(quenor::Clock::localWall() / Second);
 }
 
 void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& settings) {
@@ -42,7 +45,9 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
     {
         const std::lock_guard guard(mutex_);
         old.swap(places_);
+        lastChange_ = quenor::Clock::steady();
         for (const DirectorySettings& wanted : settings) {
+            if (!wanted.takesRecordings()) continue;
             const auto known = std::find_if(old.begin(), old.end(), [&](const Place& place) {
                 return place.directory->settings().root == wanted.root;
             });
@@ -78,6 +83,7 @@ void RecordDirectories::setPolicy(const SourcePolicy& policy) {
     const std::lock_guard guard(mutex_);
     std::erase_if(policies_, [&](const SourcePolicy& p) { return p.source.isSameCamera(policy.source); });
     policies_.push_back(policy);
+    lastChange_ = quenor::Clock::steady();
 }
 
 void RecordDirectories::removePolicy(const RecordSource& source) {
@@ -136,23 +142,10 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     std::stable_partition(candidates.begin(), candidates.end(),
                           [&](const auto& candidate) { return candidate == request.last; });
 
-    int result = RecordNoRoom;
-    Candidates full;
-    for (const auto& candidate : candidates) {
-        RecordRequest wanted = request;
-        wanted.mayContinue = request.mayContinue && (request.last == nullptr || request.last == candidate);
-        const RecordDirectory::Waiting waiting(*candidate);
-        if (candidate->hasRoom() || wanted.mayContinue) result = candidate->createFile(wanted, place);
-        if (result == 0) {
-            directory = candidate;
-            break;
-        }
-        // Where it failed for another reason, deleting doesn't help.
-        if (!candidate->hasRoom()) full.push_back(candidate);
-    }
-    if (result != 0 && policy.isCycle && !full.empty())
-        result = makeRoom(request, full, policy.group, place, directory);
-    if (result != 0) return result == RecordNoFreeFile ? RecordNoRoom : result;
+    for (const auto& candidate : candidates) candidate->follow({policy});
+    const int result = findRoom(candidates, request, policy.isCycle, place, directory);
+    if (result == RecordNoRoom && policy.isCycle) tellFull(candidates.front()->settings());
+    if (result != 0) return result;
     const std::lock_guard guard(mutex_);
     const auto used =
         std::find_if(places_.begin(), places_.end(), [&](const Place& p) { return p.directory == directory; });
@@ -164,7 +157,6 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
     std::shared_ptr<RecordDirectory> last;
     std::int64_t end = 0;
     for (const auto& directory : directories()) {
-        if (!directory->settings().isEnabled) continue;
         if (!directory->isUsableNow()) return nullptr;
         const RecordDirectory::Waiting waiting(*directory);
         const std::int64_t next = directory->lastEnd(request);
@@ -174,34 +166,10 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
     return last;
 }
 
-/// Deletes the earliest recordings of the group, one after the other, until a file can be made.
-int RecordDirectories::makeRoom(const RecordRequest& request, const Candidates& candidates, int group,
-                                RecordPlace& place, std::shared_ptr<RecordDirectory>& directory) {
-    std::vector<SourcePolicy> cycling = policies(group);
-    std::erase_if(cycling, [](const SourcePolicy& policy) { return !policy.isCycle; });
-    // What can't be deleted is locked or in use, and isn't found again before all others were tried.
-    for (std::size_t tries = 20 * (cycling.size() + 1) * candidates.size(); tries > 0; --tries) {
-        std::optional<OldRecord> oldest;
-        std::shared_ptr<RecordDirectory> holder;
-        for (const auto& candidate : candidates) {
-            const RecordDirectory::Waiting waiting(*candidate);
-            const auto record = candidate->isUsable() ? candidate->earliest(cycling) : std::nullopt;
-            if (!record || (oldest && oldest->beginTime <= record->beginTime)) continue;
-            oldest = record;
-            holder = candidate;
-        }
-        if (!oldest) break;
-        const RecordDirectory::Waiting waiting(*holder);
-        if (!holder->recycle(*oldest)) continue;
-        const int result = holder->createFile(request, place);
-        if (result == 0) directory = holder;
-        if (result == 0 || holder->hasRoom()) return result;
-    }
-    const DirectorySettings settings = candidates.front()->settings();
-    const StorageListener::DiskAlarm full{RecorderAlarm::DiskFull, settings.diskName, "disk", group,
+void RecordDirectories::tellFull(const DirectorySettings& settings) {
+    const StorageListener::DiskAlarm full{RecorderAlarm::DiskFull, settings.diskName, "disk", settings.group,
                                           settings.attribute};
     listener_.call([&](StorageListener& listener) { listener.onDiskAlarm(full); });
-    return RecordNoRoom;
 }
 
 bool RecordDirectories::hasDiskFor(const RecordSource& source) const {

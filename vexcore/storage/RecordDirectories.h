@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -56,8 +57,7 @@ private:
         std::shared_ptr<DiskWorkers::Worker> worker;
     };
     using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
-    int makeRoom(const RecordRequest& request, const Candidates& candidates, int group, RecordPlace& place,
-                 std::shared_ptr<RecordDirectory>& directory);
+    void tellFull(const DirectorySettings& settings);
     void watch(RecordDirectory& directory, std::int64_t& nextDeletion);
 
     const Maker make_;
@@ -65,6 +65,7 @@ private:
     std::vector<Place> places_;
     std::vector<SourcePolicy> policies_;
     std::size_t lastUsed_ = 0;
+    std::atomic<std::int64_t> lastChange_{0};  // of a policy or a directory, on the steady clock
 
     quenor::ListenerSlot<StorageListener> listener_;
     DiskWorkers workers_;  // last, so that they end before what they use

@@ -1,5 +1,6 @@
 #include "vexcore/storage/RecordDirectory.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -9,14 +10,16 @@
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/IndexedDirectory.h"
 #include "vexcore/storage/PlainDirectory.h"
+#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
 using quenor::Second;
-using quenor::SecondsPerDay;
 
 constexpr std::int64_t Window = 600 * Second;
+constexpr int AlmostFull = 20;  // when one of so many parts is left
+constexpr std::size_t FilesPerCamera = 10;
 
 // A write takes milliseconds. A disk that needs seconds again and again will fail.
 constexpr std::int64_t SlowWrite = 3 * Second, TooSlow = 100 * Second;
@@ -40,25 +43,66 @@ void RecordDirectory::turn(StorageListener* listener) {
     }
     closing.clear();
     const bool isPrepared = maintain();
-    if (isPrepared && clockWatch_.isDue() && hasClockJumped(*disk_, RecordDay::recordFolder(disk_->root(), top_))) {
-        ageCountsFrom_ = quenor::Clock::steady() + quenor::MicrosecondsPerDay;
-        if (listener != nullptr) listener->onClockJump();
+    if (isPrepared && !stopped_) {
+        const std::string folder = RecordDay::recordFolder(disk_->root(), top_);
+        retention_.remember(*disk_, folder);
+        if (clock_.look(*disk_, folder) && listener != nullptr) listener->onClockJump();
+        if (freeSpace() < totalSpace() / AlmostFull) earliest_.keepReady(retention_.countCycling());
     }
     const int code = judge(isPrepared);
     if (lastAlarm_.exchange(code) != code && listener != nullptr) tell(*listener, code);
 }
 
-void RecordDirectory::deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now) {
-    if (!isUsable() || quenor::Clock::steady() < ageCountsFrom_) return;
-    for (const SourcePolicy& policy : policies) {
-        if (policy.isCycle || policy.keepDays <= 0) continue;
-        const std::int64_t limit = now - policy.keepDays * SecondsPerDay;
-        const auto visit = [&](const RecordDay& day) {
-            deleteOlder(day, limit);
-            return !stopped_;
-        };
-        forEachDay(*disk_, CameraChoice::wherever(policy.source), "", dayName(limit), visit, top_);
+/// Some of those that may make room, the earliest first.
+std::vector<OldRecord> RecordDirectory::findEarliest() {
+    std::vector<RecordDay> days;
+    std::size_t cameras = 0;
+    const auto visit = [&](const RecordDay& day) {
+        if (!retention_.makesRoom(*parseSourceFolder(day.source))) return true;
+        if (days.empty() || days.back().source != day.source) ++cameras;
+        days.push_back(day);
+        return !stopped_;
+    };
+    forEachDay(*disk_, {}, "", "", visit, top_);
+    std::stable_sort(days.begin(), days.end(), [](const auto& a, const auto& b) { return a.day < b.day; });
+    std::vector<OldRecord> found;
+    std::string lastDay;
+    for (const RecordDay& day : days) {
+        // A day as a whole, as cameras take turns in it.
+        if (stopped_ || (day.day != lastDay && found.size() >= FilesPerCamera * cameras)) break;
+        lastDay = day.day;
+        const Waiting answers(*this);  // a long search is no sign of a disk that hangs
+        listUnlocked(day, found);
     }
+    std::stable_sort(found.begin(), found.end(),
+                     [](const auto& a, const auto& b) { return a.beginTime < b.beginTime; });
+    return found;
+}
+
+bool RecordDirectory::recycle(const OldRecord& record) { return settle(record, erase(record)); }
+
+bool RecordDirectory::settle(const OldRecord& record, bool isGone) {
+    isGone ? earliest_.forget(record) : earliest_.passOver(record);
+    return isGone;
+}
+
+int RecordDirectory::replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) {
+    return recycle(record) ? createFile(request, place) : RecordNoFreeFile;
+}
+
+void RecordDirectory::deleteOutdated(std::int64_t now) {
+    if (!isUsable() || !clock_.isTrusted()) return;
+    const auto visit = [&](const RecordDay& day) {
+        const auto limit = retention_.outdatedBefore(*parseSourceFolder(day.source), now);
+        if (!limit || day.day > dayName(*limit)) return !stopped_;
+        std::vector<OldRecord> records;
+        listUnlocked(day, records);
+        for (const OldRecord& record : records) {
+            if (record.endTime < *limit) recycle(record);
+        }
+        return !stopped_;
+    };
+    forEachDay(*disk_, {}, "", "", visit, top_);
 }
 
 void RecordDirectory::tell(StorageListener& listener, int code) const {

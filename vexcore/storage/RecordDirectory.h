@@ -9,23 +9,16 @@
 
 #include "platform/TimeUnits.h"
 #include "vexcore/disks/Disk.h"
-#include "vexcore/storage/ClockJump.h"
+#include "vexcore/storage/ClockWatch.h"
 #include "vexcore/storage/DirectorySettings.h"
+#include "vexcore/storage/EarliestRecords.h"
 #include "vexcore/storage/RecordRequest.h"
+#include "vexcore/storage/RecordRetention.h"
 #include "vexcore/storage/RecordWriter.h"
 #include "vexcore/storage/SourcePolicy.h"
 #include "vexcore/storage/StorageListener.h"
 
 namespace vexcore {
-
-/// A recorded file that may have to make room.
-struct OldRecord {
-    RecordDay day;
-    IndexKind kind = IndexKind::Main;
-    std::string name;
-    std::int64_t beginTime = 0;
-    bool operator==(const OldRecord&) const = default;
-};
 
 /// One place for recordings or pictures: local disks and shares have an index, FTP servers have none, pictures have one
 /// of their own. A thread of its own calls `turn` every two seconds, so a disk that hangs holds up nobody else;
@@ -39,6 +32,8 @@ public:
 
     DirectorySettings settings() const;
     void change(const DirectorySettings& settings);
+    /// Cameras are recorded here by these policies now.
+    void follow(const std::vector<SourcePolicy>& policies) { retention_.follow(policies); }
     Disk& disk() const { return *disk_; }
 
     /// May take long: looks after the disk, prepares files, tidies. The listener may be null.
@@ -64,16 +59,20 @@ public:
     /// end a recording.
     virtual void takeBack(const RecordPlace&) {}
 
-    /// May take long: the earliest recording of these cameras that wasn't locked when it was looked for. It stays the
-    /// answer until somebody tries to recycle it.
-    virtual std::optional<OldRecord> earliest(const std::vector<SourcePolicy>& policies) = 0;
+    /// May take long: gets room back that needs no recording to go. Whether there is some now.
+    virtual bool reclaim() { return hasRoom(); }
+    /// May take long: the earliest recording that may make room. It stays the answer until somebody tries to recycle
+    /// it.
+    std::optional<OldRecord> earliest() { return earliest_.first(); }
     /// May take long: deletes it and keeps its room. False for one that is locked or in use.
-    virtual bool recycle(const OldRecord& record) = 0;
+    bool recycle(const OldRecord& record);
+    /// The same, and makes a file in that room, which nobody else takes in between.
+    virtual int replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place);
     /// When the newest recording was made that the disk holds, to the day; 0 for none.
     virtual std::int64_t newestDay() const { return 0; }
 
-    /// May take long: deletes what these cameras recorded too long ago, unless the clock has just jumped ahead.
-    void deleteOutdated(const std::vector<SourcePolicy>& policies, std::int64_t now);
+    /// May take long: deletes what is too old, unless the clock has just jumped ahead.
+    void deleteOutdated(std::int64_t now);
 
     /// Tells that so much was written, and how many microseconds it took.
     virtual void countWritten(std::int64_t bytes, std::int64_t duration);
@@ -103,15 +102,21 @@ public:
 protected:
     /// What a turn does to the disk. Says whether it is prepared for recordings, which `isPrepared_` then holds.
     virtual bool maintain() = 0;
-    /// Deletes what ended before a time and is neither locked nor in use.
-    virtual void deleteOlder(const RecordDay& day, std::int64_t time) = 0;
+    /// Adds the files of a day that aren't locked.
+    virtual void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) = 0;
+    /// Deletes a file and keeps its room, unless it is locked or in use.
+    virtual bool erase(const OldRecord& record) = 0;
+    /// Tells what became of one that had to go.
+    bool settle(const OldRecord& record, bool isGone);
 
     const std::shared_ptr<Disk> disk_;
     const std::string top_;
     std::atomic<bool> isPrepared_{false};  // the disk has what recordings need, such as folders and files
     std::atomic<bool> stopped_{false};
+    RecordRetention retention_;
 
 private:
+    std::vector<OldRecord> findEarliest();
     int judge(bool isPrepared);
     void tell(StorageListener& listener, int code) const;
 
@@ -120,8 +125,8 @@ private:
     std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock
 
     std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
-    ClockWatch clockWatch_;
-    std::atomic<std::int64_t> ageCountsFrom_{0};  // on the steady clock
+    ClockWatch clock_;
+    EarliestRecords earliest_{[this] { return findEarliest(); }};
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;

@@ -141,7 +141,9 @@ int clearDevice(const Disks& disks, const std::string& deviceId) {
         if (!listSources(*disk, device, folders) && result == 0) result = RecordNoDeviceList;
         for (const std::string& folder : folders) {
             const std::string path = RecordDay::recordFolder(disk->root()) + "/" + folder;
-            if ((isUsed(*disk, folder) || !disk->move(path, path + "_move")) && result == 0) result = RecordIoError;
+            std::string cleared = path + "_move";
+            while (disk->presenceOf(cleared) == Disk::Presence::Yes) cleared += "_move";  // one that isn't emptied yet
+            if ((isUsed(*disk, folder) || !disk->move(path, cleared)) && result == 0) result = RecordIoError;
         }
     }
     return result;

@@ -55,8 +55,9 @@ std::optional<RecordSource> parseSourceFolder(const std::string& name) {
 }
 
 std::optional<RecordSource> parseClearedFolder(const std::string& name) {
-    if (!name.ends_with(Cleared)) return std::nullopt;
-    return parseSourceFolder(name.substr(0, name.size() - sizeof Cleared + 1));
+    std::string rest = name;
+    while (rest.ends_with(Cleared)) rest.resize(rest.size() - sizeof Cleared + 1);
+    return rest == name ? std::nullopt : parseSourceFolder(rest);
 }
 
 std::string dayName(std::int64_t time) {

@@ -10,6 +10,8 @@
 namespace vexcore {
 namespace {
 
+constexpr int MostFailures = 2;  // a disk may fail by chance; at the same file again, that one has a fault
+
 /// The number that a text of digits begins with, -1 without one.
 int leadingNumber(const std::string& text) {
     return text.empty() || text[0] < '0' || text[0] > '9' ? -1 : quenor::leadingInt(text);
@@ -29,6 +31,8 @@ std::string RecordPool::binFolder(const std::string& root) { return RecordDay::r
 /// Empty files are named "owner_00012", those of deleted recordings "00012-dev1_10.0.0.5_3_20240131235959.ts".
 void RecordPool::enter(const std::string& folder, const std::string& name) {
     const std::string path = folder + "/" + name;
+    const auto failures = failures_.find(path);
+    if (failures != failures_.end() && failures->second >= MostFailures) return;
     if (folder == binFolder_) {
         const std::size_t hyphen = name.find('-');
         const bool numbered =
@@ -50,8 +54,9 @@ std::string RecordPool::emptyName(int number) const {
 
 /// The empty file with the highest number stays: it tells how many were made.
 void RecordPool::count() {
-    made_ = empty_.empty() ? 0 : empty_.rbegin()->first;
-    free_ = static_cast<int>(bin_.size() + empty_.size()) - (empty_.empty() ? 0 : 1);
+    hasMark_ = !empty_.empty();
+    if (hasMark_) made_ = empty_.rbegin()->first;
+    free_ = static_cast<int>(bin_.size() + empty_.size()) - (hasMark_ ? 1 : 0);
 }
 
 bool RecordPool::load() {
@@ -73,11 +78,19 @@ bool RecordPool::find() {
     return true;
 }
 
+void RecordPool::fill(int most) {
+    for (int i = 0; i < most && takers_ == 0; ++i) {
+        const std::lock_guard guard(mutex_);
+        if (!make()) return;
+    }
+}
+
 bool RecordPool::make() {
-    const std::lock_guard guard(mutex_);
+    if (!isMissingFiles()) return false;
     const std::string name = emptyName(made_ + 1);
     const std::string path = emptyFolder_ + "/" + name;
     if (!disk_->clear(path, fileSize_)) {
+        if (isFull(path)) planned_ = made_.load();
         disk_->remove(path);
         return false;
     }
@@ -86,16 +99,43 @@ bool RecordPool::make() {
     return true;
 }
 
+/// Whether somebody else has filled the disk, so that a file didn't get its room. The process may lack descriptors,
+/// too.
+bool RecordPool::isFull(const std::string& path) const {
+    quenor::DiskSpace space;
+    return disk_->state() == Disk::Usable &&
+           (disk_->open(path, FileUse::Read) != nullptr || (disk_->space(space) && space.free < fileSize_));
+}
+
+int RecordPool::shrink(int most) {
+    const std::lock_guard guard(mutex_);
+    int gone = 0;
+    while (gone < most && free_ > 0) {
+        Files& files = bin_.empty() ? empty_ : bin_;
+        if (!disk_->remove(files.begin()->second.path)) break;
+        files.erase(files.begin());
+        count();
+        ++gone;
+    }
+    if (gone > 0) setHighest(made_ - gone);
+    return gone;
+}
+
 bool RecordPool::renumber(int highest) {
     const std::lock_guard guard(mutex_);
-    if (!find()) return false;
+    return find() && setHighest(highest);
+}
+
+/// Moves no more files than it has to.
+bool RecordPool::setHighest(int highest) {
     std::map<int, std::string> own;
     for (const auto& [number, file] : empty_) {
         if (file.number >= 0) own.emplace(number, file.path);
     }
     if (highest < std::max(static_cast<int>(own.size()), 1)) return false;
     const auto path = [&](int number) { return emptyFolder_ + "/" + emptyName(number); };
-    if (own.empty()) return disk_->clear(path(highest), fileSize_) && find();
+    // Nobody records into that one: on a full disk it needs no room.
+    if (own.empty()) return (disk_->clear(path(highest), fileSize_) || disk_->clear(path(highest), 0)) && find();
     const auto last = std::prev(own.end());
     bool done = true;
     int unused = 1;
@@ -108,40 +148,35 @@ bool RecordPool::renumber(int highest) {
 }
 
 bool RecordPool::take(const std::function<std::string(int number)>& path) {
+    ++takers_;
     const std::lock_guard guard(mutex_);
+    --takers_;
+    while (free_ <= 0 && make()) continue;
     // Other processes delete recordings too, and put the files where this one finds them.
-    return takeKnown(path) || (disk_->state() != Disk::Failed && find() && free_ > 0 && takeKnown(path));
+    return takeKnown(path) || (disk_->state() != Disk::Failed && find() && takeKnown(path));
 }
 
+/// A file that can't be taken, as somebody still plays it, is found again later.
 bool RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
-    for (auto* files : {&empty_, &bin_}) {
-        auto file = files->begin();
-        if (StorageParams::instance().takesRandomFile && !files->empty()) {
-            std::advance(file, random_() % files->size());
+    while (free_ > 0) {
+        Files& files = empty_.size() > 1 ? empty_ : bin_;
+        auto file = files.begin();
+        if (StorageParams::instance().takesRandomFile) {
+            std::advance(file, random_() % (&files == &empty_ ? files.size() - 1 : files.size()));
         }
-        while (file != files->end()) {
-            if (files == &empty_ && std::next(file) == files->end()) break;
-            const Waiting& waiting = file->second;
-            // First emptied, then named: a file never holds one camera's pictures under another's name.
-            const bool gone = disk_->presenceOf(waiting.path) == Disk::Presence::No;
-            const bool taken =
-                !gone && disk_->clear(waiting.path, fileSize_) && disk_->move(waiting.path, path(waiting.number));
-            file = taken || gone ? files->erase(file) : std::next(file);
-            count();
-            if (taken) return true;
-            if (disk_->state() == Disk::Failed) return false;
+        const Waiting waiting = file->second;
+        files.erase(file);
+        count();
+        // First emptied, then named: a file never holds one camera's pictures under another's name.
+        if (disk_->presenceOf(waiting.path) == Disk::Presence::Yes && disk_->clear(waiting.path, fileSize_) &&
+            disk_->move(waiting.path, path(waiting.number))) {
+            return true;
         }
+        if (disk_->state() != Disk::Failed) continue;
+        ++failures_[waiting.path];
+        return false;
     }
     return false;
-}
-
-bool RecordPool::drop() {
-    const std::lock_guard guard(mutex_);
-    auto& files = bin_.empty() ? empty_ : bin_;
-    if (free_ <= 0 || !disk_->remove(files.begin()->second.path)) return false;
-    files.erase(files.begin());
-    count();
-    return true;
 }
 
 bool RecordPool::give(const std::string& path) {

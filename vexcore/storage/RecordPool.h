@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <functional>
 #include <map>
@@ -22,18 +23,25 @@ public:
 
     /// Finds out what there is.
     bool load();
-    /// Makes one more file. False when the disk is full.
-    bool make();
+    /// Whether the file is there that tells how many were made.
+    bool hasMark() const { return hasMark_; }
+
+    /// How many files there should be, recorded ones included.
+    void plan(int files) { planned_ = files; }
+    bool isMissingFiles() const { return made_ < planned_; }
+    int excess() const { return std::max(made_ - planned_, 0); }
+    /// Makes up to so many of those that are missing, as long as nobody waits for one.
+    void fill(int most);
+    /// Deletes up to so many of those that wait. The number that went.
+    int shrink(int most);
 
     /// Gives its empty files other numbers where that takes it to make `highest` the highest one, by which the files
-    /// are counted. False, without change, when they are more. Whoever plans a disk anew calls it, nobody here does.
+    /// are counted. False, without change, when they are more.
     bool renumber(int highest);
 
     /// Empties a file and moves it to where `path` wants it; the number is what the names of its recordings begin with,
-    /// -1 for none. False when there is no file left.
+    /// -1 for none. Makes it when none waits. False when there is none to be had.
     bool take(const std::function<std::string(int number)>& path);
-    /// Deletes one of the files, so that the disk has room for something else.
-    bool drop();
     /// Takes a recording back, which keeps its name. False while somebody plays or records it.
     bool give(const std::string& path);
     static std::string binFolder(const std::string& root);
@@ -48,7 +56,11 @@ private:
         std::string path;
         int number;
     };
+    using Files = std::multimap<int, Waiting>;
     bool find();
+    bool make();
+    bool isFull(const std::string& path) const;
+    bool setHighest(int highest);
     bool takeKnown(const std::function<std::string(int number)>& path);
     void enter(const std::string& folder, const std::string& name);
     std::string emptyName(int number) const;
@@ -61,11 +73,12 @@ private:
     const std::string binFolder_;
 
     std::mutex mutex_;  // held over the disk, which only those wait for who want a file of this disk
-    std::multimap<int, Waiting> empty_;
-    std::multimap<int, Waiting> bin_;
+    Files empty_, bin_;
+    std::map<std::string, int> failures_;  // of files at which the disk failed
     std::minstd_rand random_;
-    std::atomic<int> free_{0};
-    std::atomic<int> made_{0};
+    std::atomic<int> free_{0}, made_{0}, planned_{0};
+    std::atomic<int> takers_{0};
+    std::atomic<bool> hasMark_{false};
 };
 
 }  // namespace vexcore

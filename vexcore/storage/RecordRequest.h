@@ -2,8 +2,9 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
-#include "vexcore/storage/RecordNames.h"
+#include "vexcore/storage/OldRecord.h"
 
 namespace vexcore {
 
@@ -19,6 +20,9 @@ struct RecordRequest {
     bool isCopy = false;       // of another recording; the day keeps an index of its own for copies
     /// Where that last file lies. Null is anywhere.
     std::shared_ptr<RecordDirectory> last = nullptr;
+    /// What the camera has just ended, and where. It makes room when nothing else may.
+    std::optional<OldRecord> ended = std::nullopt;
+    std::shared_ptr<RecordDirectory> endedIn = nullptr;
 };
 
 }  // namespace vexcore

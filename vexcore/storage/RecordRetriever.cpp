@@ -30,7 +30,7 @@ public:
     struct Place {
         DirectorySettings settings;
         RecordDirInfo info;
-        std::shared_ptr<Disk> disk;  // null when it is switched off or nothing can be recorded there
+        std::shared_ptr<Disk> disk;  // null when nothing can be recorded there
         std::shared_ptr<DiskWorkers::Worker> watcher;
     };
 
@@ -39,9 +39,7 @@ public:
         for (const RecordDirInfo& info : infos) {
             Place place;
             place.info = info;
-            if (toSettings(info, place.settings) && place.settings.isEnabled) {
-                place.disk = findDisk(place.settings.kind, place.settings.root);
-            }
+            if (toSettings(info, place.settings)) place.disk = findDisk(place.settings.kind, place.settings.root);
             if (place.disk != nullptr) {
                 place.watcher = watchers_.start("diskConnectThread", [disk = place.disk] { disk->check(); });
             }
@@ -306,11 +304,11 @@ void RecordRetriever::getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>&
 }
 
 int RecordRetriever::lockRecord(const RecordInfo& record) {
-    return setRecordsLocked(changeable(), camerasOf(sourceOf(record)), timeOf(record), true);
+    return setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), true);
 }
 
 int RecordRetriever::unlockRecord(const RecordInfo& record) {
-    return setRecordsLocked(changeable(), camerasOf(sourceOf(record)), timeOf(record), false);
+    return setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), false);
 }
 
 bool RecordRetriever::deleteRecord(const RecordInfo& record) {

@@ -59,6 +59,8 @@ int RecordStorage::startFile(const RecordBlock& block) {
     if (last != nullptr) {
         const RecordDirectory::Waiting waiting(*directory_);
         last->close();
+        wasted_.add(directory_, last->place(), last->length());
+        ended_ = last->place().record();
     }
     if (!block.isVideo || (needsFile_ && !block.isKey && !block.continues)) {
         needsFile_ = true;
@@ -70,9 +72,14 @@ int RecordStorage::startFile(const RecordBlock& block) {
     // Only the camera's newest file may go on. In an older one, this would be played before what came in between.
     if (mayContinue_) request.last = directory_ != nullptr ? directory_ : directories_.lastOf(request);
     request.mayContinue = request.last != nullptr;
+    request.ended = ended_;
+    request.endedIn = directory_;
+    wasted_.makeRoom();
     RecordPlace place;
     int result = directories_.createFile(request, isBackup_, place, directory_);
     if (result != 0) return result;
+    ended_ = std::nullopt;
+    wasted_.remove(place);
     const std::int64_t streamTime = place.entry ? streamSeconds(*place.entry) * Second : 0;
     writer_ = std::make_unique<RecordWriter>(std::move(place));
     const RecordDirectory::Waiting waiting(*directory_);

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "vexcore/storage/RecordDirectories.h"
+#include "vexcore/storage/WastedFiles.h"
 
 namespace vexcore {
 
@@ -60,6 +61,8 @@ private:
     bool mayContinue_ = true;  // the last file, when it is the first one since the storage was opened
     std::shared_ptr<RecordDirectory> directory_;
     std::unique_ptr<RecordWriter> writer_;
+    std::optional<OldRecord> ended_;  // in that directory, until another file has begun
+    WastedFiles wasted_;
     std::atomic<bool> isLocked_{false};
     std::atomic<std::int64_t> lastVideoSecond_{0};
 };

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "vexcore/storage/IndexWriter.h"
+#include "vexcore/storage/OldRecord.h"
 
 namespace vexcore {
 
@@ -21,6 +22,7 @@ struct RecordPlace {
     IndexKind index = IndexKind::Main;
 
     std::string path() const { return day.file(head.fileName); }
+    OldRecord record() const { return {day, index, head.fileName, head.beginTime}; }
 };
 
 /// One recorded file from its first packet to its last. Results are 0 or one of the library's record codes.
@@ -36,6 +38,8 @@ public:
     bool close();
 
     const RecordPlace& place() const { return place_; }
+    /// Bytes in the file. For the thread that writes.
+    std::int64_t length() const { return length_; }
 
 private:
     int openIndex();

@@ -124,7 +124,7 @@ TEST_F(SnapshotStorageTest, MakesRoomByTheEarliestAndNeverByWhatIsWritten) {
     ASSERT_EQ(yard.write(bytesOf(first), (Noon - 1000) * Second, 1), 0);  // the earliest, and open
     for (int i = 0; i < 6; ++i) ASSERT_EQ(store(picture(10), (Noon - i) * Second), 0);
     EXPECT_EQ(files().size(), 4);
-    EXPECT_THAT(times(), testing::ElementsAre(-1'000'000, -5000, -1000, 0));
+    EXPECT_THAT(times(), testing::ElementsAre(-1'000'000, -5000, -4000, -3000));  // the last ones came with the search
     ASSERT_EQ(yard.write(bytesOf(first), Noon * Second, 1), 0);
     std::string read;
     EXPECT_EQ(readSnapshot({disk}, other, Noon * 1000, read), 0);
@@ -168,27 +168,30 @@ TEST_F(SnapshotStorageTest, DeletesByAgeOnlyWhatItCanJudge) {
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;
     keeps.keepDays = 2;
+    directories.setPolicy(keeps);
+    directories.setDirectories({});
+    directories.setDirectories({settings()});
     ASSERT_EQ(store(picture(10), Noon * Second), 0);
     const auto directory = directories.directories()[0];
-    directory->deleteOutdated({keeps}, Noon + 9 * 86'400);
+    directory->deleteOutdated(Noon + 9 * 86'400);
     EXPECT_EQ(times().size(), 1);  // it is being written
     storage.close();
     {
         const quenor::DiskFault gone(folder / "", quenor::DiskFault::Gone);
         directory->turn(nullptr);
-        directory->deleteOutdated({keeps}, Noon + 9 * 86'400);
+        directory->deleteOutdated(Noon + 9 * 86'400);
     }
     directory->turn(nullptr);
-    directory->deleteOutdated({keeps}, Noon + 2 * 86'400);
+    directory->deleteOutdated(Noon + 2 * 86'400);
     EXPECT_EQ(times().size(), 1);
-    directory->deleteOutdated({keeps}, Noon + 2 * 86'400 + 1);
+    directory->deleteOutdated(Noon + 2 * 86'400 + 1);
     EXPECT_EQ(times().size(), 0);
     ASSERT_EQ(storage.open(Gate), 0);
     ASSERT_EQ(store(picture(10), Noon * Second), 0);
     storage.close();
     std::filesystem::resize_file(folder / "snapshot/ga,te_1_10.0.0.5_3/2024-01-01/ga,te_1_10.0.0.5_3_2024-01-01.index",
                                  0);
-    directory->deleteOutdated({keeps}, Noon + 4 * 86'400);
+    directory->deleteOutdated(Noon + 4 * 86'400);
     EXPECT_THAT(files(), testing::ElementsAre(testing::HasSubstr("useableDir")));
     EXPECT_FALSE(std::filesystem::exists(folder / "snapshot/ga,te_1_10.0.0.5_3"));
 }

@@ -68,16 +68,16 @@ TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
     {
         const quenor::DiskFault gone(folder_ / "", quenor::DiskFault::Gone);
         directory->turn(recorder.get());
-        directory->deleteOutdated({keeps}, Noon + 10 * 86'400);
+        directory->deleteOutdated(Noon + 10 * 86'400);
         EXPECT_FALSE(directory->isUsable());
         RecordPlace place;
         EXPECT_EQ(directory->createFile({}, place), RecordNotReady);
     }
     directory->turn(recorder.get());
     EXPECT_THAT(recorder->alarms, testing::ElementsAre(1, 3, 1));
-    directory->deleteOutdated({keeps}, Noon + 2 * 86'400);
+    directory->deleteOutdated(Noon + 2 * 86'400);
     EXPECT_EQ(files().size(), before);
-    directory->deleteOutdated({keeps}, Noon + 4 * 86'400);
+    directory->deleteOutdated(Noon + 4 * 86'400);
     EXPECT_EQ(files().size(), 0);
 
     ASSERT_EQ(recorder->storage.open(Gate, false), 0);
@@ -87,6 +87,6 @@ TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
     clock.setWall(quenor::Clock::wall() + 40 * 86'400'000'000);
     directory->turn(recorder.get());
     EXPECT_EQ(recorder->clockJumps, 1);
-    directory->deleteOutdated({keeps}, Noon + 40 * 86'400);
+    directory->deleteOutdated(Noon + 40 * 86'400);
     EXPECT_GT(files().size(), 0);
 }

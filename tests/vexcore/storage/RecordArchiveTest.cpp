@@ -76,7 +76,7 @@ TEST(RecordArchive, IsSearchedCleanedAndPlayedWhileAllCamerasRecord) {
     SourcePolicy first{cameraOf(0)};
     first.isCycle = false;
     first.keepDays = KeptDays;
-    TestRecorder recorder({folder / ""}, 4 * Cameras, first);
+    TestRecorder recorder({folder / ""}, (Days + 4) * Cameras, first);
     std::vector<SourcePolicy> policies{first};
     for (int camera = 1; camera < Cameras; ++camera) {
         policies.push_back(first);
@@ -116,7 +116,8 @@ TEST(RecordArchive, IsSearchedCleanedAndPlayedWhileAllCamerasRecord) {
 
     // What is locked outlives its days.
     EXPECT_EQ(setRecordsLocked(disks, cameraOf(7), {archive.noonOf(3), archive.noonOf(3)}, true), 0);
-    recorder.directories.directories()[0]->deleteOutdated(policies, now);
+    recorder.directories.directories()[0]->follow(policies);
+    recorder.directories.directories()[0]->deleteOutdated(now);
     EXPECT_EQ(countSegments(disks,
                             {.cameras = cameraOf(7), .time = {0, archive.noonOf(Days - KeptDays)}, .onlyLocked = true}),
               1);

@@ -205,7 +205,7 @@ TEST_F(RecordStorageTest, LocksNothingThatIsBeingDeleted) {
     ASSERT_EQ(recorder->record(35), 0);
     recorder->storage.close();
     const auto directory = recorder->directories.directories()[0];
-    const auto oldest = directory->earliest({{Gate}});
+    const auto oldest = directory->earliest();
     ASSERT_TRUE(oldest);
     const auto isLocked = [&] { return segmentsOf(recorder->disks)[0].isLocked; };
     bool wasLocked = false;
@@ -334,37 +334,45 @@ TEST_F(RecordStorageTest, FindsAllAfterEachOfFiftyKills) {
 }
 
 TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
+    constexpr std::int64_t hour = 3'600'000'000;
     quenor::ClockShift clock;
     clock.setWall((Noon + 100) * 1'000'000);
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;
     keeps.keepDays = 2;
-    const auto recorder = start(5, keeps, {"a"});
+    auto recorder = start(5, keeps, {"a"});
     ASSERT_EQ(recorder->record(30), 0);
     recorder->storage.close();
-    const auto directory = recorder->directories.directories()[0];
     const auto deleteOld = [&] {
+        const auto directory = recorder->directories.directories()[0];
         directory->turn(recorder.get());
-        directory->deleteOutdated({keeps}, quenor::Clock::localWall() / 1'000'000);
+        directory->deleteOutdated(quenor::Clock::localWall() / 1'000'000);
         return segmentsOf(recorder->disks).size();
     };
-    for (int hour = 0; hour < 47; ++hour) {
-        clock.advance(3'600'000'000);
-        ASSERT_EQ(deleteOld(), 1) << hour;
+    for (int i = 0; i < 47; ++i) {
+        clock.advance(hour);
+        ASSERT_EQ(deleteOld(), 1) << i;
     }
     EXPECT_EQ(recorder->clockJumps, 0);
-    clock.setWall((Noon + 40 * 86'400) * 1'000'000);
-    clock.advance(0);
+    const std::int64_t right = quenor::Clock::wall();
+    clock.setWall(right + 40 * 24 * hour);
     EXPECT_EQ(deleteOld(), 1);  // at once, however recently somebody looked at the clock
-    const quenor::ClockShift minute;
-    clock.advance(61'000'000);
-    EXPECT_EQ(deleteOld(), 1);
     EXPECT_EQ(recorder->clockJumps, 1);
-    clock.advance(25 * 3'600'000'000);
-    EXPECT_EQ(deleteOld(), 1);  // this, too, looks like a jump
-    for (int hour = 0; hour < 25; ++hour) {
-        clock.advance(3'600'000'000);
+    clock.setWall(right + hour / 2);
+    EXPECT_EQ(deleteOld(), 1);  // it is right again
+    clock.setWall(right + 40 * 24 * hour);
+    // Somebody has a day to see it, however often the recorder is started anew.
+    for (int i = 0; i < 4; ++i) {
+        recorder = start(5, keeps, {"a"});
+        EXPECT_EQ(recorder->clockJumps, 1);
+        for (int minute = 0; minute < 5 * 60; minute += 20) {
+            ASSERT_EQ(deleteOld(), 1) << i;
+            clock.advance(hour / 3);
+        }
+    }
+    for (int i = 0; i < 6; ++i) {
         deleteOld();
+        clock.advance(hour);
     }
     EXPECT_EQ(segmentsOf(recorder->disks).size(), 0);
     recorder->directories.stop();  // its own thread deletes too, and may have the folder still before it
@@ -376,13 +384,16 @@ TEST_F(RecordStorageTest, DeletesAWholeDay) {
     ASSERT_EQ(recorder->record(50), 0);
     recorder->storage.close();
     ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, {Noon, Noon}, true), 0);
-    auto& directory = dynamic_cast<IndexedDirectory&>(*recorder->directories.directories()[0]);
+    const auto directory = std::dynamic_pointer_cast<IndexedDirectory>(recorder->directories.directories()[0]);
+    recorder->directories.stop();
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;
-    EXPECT_EQ(directory.deleteDay({keeps}, "2024-01-01", Noon + 100, 0), 0);
-    EXPECT_EQ(directory.deleteDay({}, "2024-01-01", Noon + 100, 1), 1);
-    EXPECT_EQ(directory.deleteDay({}, "2024-01-01", Noon + 25, 0), 1);
-    EXPECT_GT(directory.deleteDay({}, "2024-01-01", Noon + 100, 0), 1);
+    directory->follow({keeps});
+    EXPECT_EQ(directory->deleteDay("2024-01-01", Noon + 100, 0), 0);
+    directory->follow({{Gate}});
+    EXPECT_EQ(directory->deleteDay("2024-01-01", Noon + 100, 1), 1);
+    EXPECT_EQ(directory->deleteDay("2024-01-01", Noon + 25, 0), 1);
+    EXPECT_GT(directory->deleteDay("2024-01-01", Noon + 100, 0), 1);
     EXPECT_EQ(segmentsOf(recorder->disks).back().end, Noon + 10);  // the first file is locked
 }
 

@@ -1,0 +1,256 @@
+#include "vexcore/storage/RecordRoom.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "platform/Clock.h"
+#include "platform/DiskFault.h"
+#include "platform/TimeUnits.h"
+#include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/RecordKeeping.h"
+#include "vexcore/storage/RecordSearch.h"
+
+using namespace vexcore;
+
+namespace {
+
+constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
+constexpr std::int64_t FileSize = 100'000;
+
+RecordSource sourceOf(int camera) { return {"cam", "10.0.0.5", camera}; }
+
+/// Counts how often somebody looks through it.
+class CountingDisk : public LocalDisk {
+public:
+    using LocalDisk::LocalDisk;
+    std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+        if (path.ends_with(".index") && use == FileUse::Read) ++readIndexes;
+        return LocalDisk::open(path, use);
+    }
+    std::atomic<int> readIndexes{0};
+};
+
+class RecordRoomTest : public testing::Test {
+protected:
+    RecordRoomTest() : directories_([this](const DirectorySettings& settings) { return make(settings); }) {}
+    void TearDown() override {
+        directories_.stop();
+        EXPECT_EQ(runRecords("check", disk_->root()), "\n");
+    }
+
+    std::shared_ptr<RecordDirectory> make(const DirectorySettings& settings) {
+        const auto directory = std::make_shared<IndexedDirectory>(settings, disk_);
+        directory->turn(nullptr);  // its own thread would do so a moment later
+        return directory;
+    }
+    /// A disk for so many recordings. These cameras are recorded in a cycle, or keep their recordings for some days.
+    void start(int files, int cameras, int keepDays = -1) {
+        settings_.root = settings_.diskName = disk_->root();
+        settings_.fileSize = FileSize;
+        settings_.usableSpace = spaceFor(files);
+        for (int i = 1; i <= cameras; ++i)
+            directories_.setPolicy({sourceOf(i), 0, keepDays < 0, std::max(keepDays, 0)});
+        directories_.setDirectories({settings_});
+    }
+    void restart() { directories_.setDirectories({}), directories_.setDirectories({settings_}); }
+    static std::int64_t spaceFor(int files) { return (files + 1) * FileSize * 100 / 95 + FileSize; }
+    std::shared_ptr<RecordDirectory> directory() const { return directories_.directories()[0]; }
+
+    /// Makes so many files of a second each. The result of the last write; it ends with the first that fails.
+    int record(int camera, int files, std::int64_t begin = Noon) {
+        struct Frames : HeldFrames {
+            bool continueAt(std::int64_t) override { return true; }
+        } frames;
+        TestCamera pictures(begin);
+        RecordStorage storage(directories_, frames);
+        int result = storage.open(sourceOf(camera), false);
+        for (int i = 0; i < files && result == 0; ++i) {
+            const TestCamera::Second second = pictures.next();
+            RecordBlock block;
+            block.packets = second.bytes();
+            block.time = second.stretch.time * quenor::Second;
+            block.seconds = 1;
+            block.isKey = block.startsFile = true;
+            block.width = 640 + i;
+            result = storage.write(block);
+        }
+        return result;
+    }
+    /// How many files there are of a camera, or of all with 0.
+    int count(int camera = 0) const {
+        int files = 0;
+        forEachDay(*disk_, camera == 0 ? CameraChoice() : sourceOf(camera), "", "", [&](const RecordDay& day) {
+            std::vector<quenor::FolderEntry> entries;
+            disk_->list(day.folder(), entries);
+            files += std::count_if(entries.begin(), entries.end(), [](const auto& e) { return isRecordFile(e.name); });
+            return true;
+        });
+        return files;
+    }
+
+    const TempFolder folder_;
+    const std::shared_ptr<CountingDisk> disk_ = std::make_shared<CountingDisk>(folder_ / "");
+    DirectorySettings settings_;
+    RecordDirectories directories_;
+};
+
+}  // namespace
+
+TEST_F(RecordRoomTest, IsThereForAllWhoComeAtOnce) {
+    constexpr int cameras = 300;
+    start(2 * cameras, cameras);
+    const auto recordAll = [&](std::int64_t begin, int files) {
+        std::vector<std::thread> threads;
+        std::atomic<int> failed{0};
+        for (int i = 1; i <= cameras; ++i) threads.emplace_back([&, i] { failed += record(i, files, begin) != 0; });
+        for (std::thread& thread : threads) thread.join();
+        return failed.load();
+    };
+    EXPECT_EQ(recordAll(Noon, 2), 0);
+    EXPECT_EQ(count(), 2 * cameras);  // nothing went while files could be made
+    EXPECT_EQ(recordAll(Noon + 100, 1), 0);
+    EXPECT_EQ(count(), 2 * cameras);
+    std::vector<RecordFindings> found;
+    EXPECT_EQ(searchRecords({disk_}, {{}, {Noon + 100, Noon + 200}}, found), 0);
+    EXPECT_EQ(found.size(), cameras);
+}
+
+TEST_F(RecordRoomTest, IsNotLookedForAgainAndAgainAmongEvidence) {
+    start(20, 10);
+    for (int i = 1; i <= 10; ++i) ASSERT_EQ(record(i, 2), 0);
+    ASSERT_EQ(setRecordsLocked({disk_}, {}, {}, true), 0);
+    EXPECT_EQ(record(1, 1, Noon + 100), RecordNoRoom);
+    disk_->readIndexes = 0;
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(record(1 + i % 10, 1, Noon + 100), RecordNoRoom);
+    EXPECT_LE(disk_->readIndexes, 200);  // the camera's own, in which it might go on
+    EXPECT_EQ(count(), 20);
+    // It is found when there is some.
+    ASSERT_EQ(setRecordsLocked({disk_}, sourceOf(3), {}, false), 0);
+    quenor::ClockShift clock;
+    clock.advance(100 * quenor::Second);
+    EXPECT_EQ(record(1, 1, Noon + 100), 0);
+    EXPECT_EQ(count(3), 1);
+}
+
+TEST_F(RecordRoomTest, ComesFromCamerasThatAreGone) {
+    start(6, 1);
+    ASSERT_EQ(record(1, 3), 0);
+    directories_.setPolicy({sourceOf(2), 0, false, 0});  // keeps all
+    ASSERT_EQ(record(2, 3), 0);
+    for (int i = 1; i <= 2; ++i) directories_.removePolicy(sourceOf(i));
+    directories_.setPolicy({sourceOf(3)});
+    restart();
+    EXPECT_EQ(record(3, 8, Noon + 100), 0);
+    EXPECT_EQ(count(1), 0);
+    EXPECT_EQ(count(2), 3);
+    EXPECT_EQ(count(3), 3);
+}
+
+TEST_F(RecordRoomTest, ComesFromUnknownCamerasAfterADay) {
+    start(4, 1);
+    ASSERT_EQ(record(1, 4), 0);
+    directories_.removePolicy(sourceOf(1));
+    directories_.setDirectories({});
+    std::filesystem::remove(folder_ / "record/policies");
+    directories_.setPolicy({sourceOf(2)});
+    directories_.setDirectories({settings_});
+    EXPECT_EQ(record(2, 1, Noon + 100), RecordNoRoom);
+    quenor::ClockShift clock;
+    clock.advance(quenor::MicrosecondsPerDay + quenor::Second);
+    EXPECT_EQ(record(2, 1, Noon + 100), 0);
+    EXPECT_EQ(count(1), 3);
+}
+
+TEST_F(RecordRoomTest, RunsOutWithTheDaysOfCamerasThatAreGone) {
+    start(6, 1, 2);
+    ASSERT_EQ(record(1, 3), 0);
+    directories_.removePolicy(sourceOf(1));
+    restart();
+    directory()->deleteOutdated(Noon + 2 * quenor::SecondsPerDay);
+    EXPECT_EQ(count(1), 3);
+    directory()->deleteOutdated(Noon + 3 * quenor::SecondsPerDay);
+    EXPECT_EQ(count(1), 0);
+}
+
+TEST_F(RecordRoomTest, IsWhatWasClearedFirst) {
+    start(9, 1);
+    for (int i = 0; i < 3; ++i) {
+        ASSERT_EQ(record(1, 2, Noon + 100 * i), 0);
+        ASSERT_EQ(clearDevice({disk_}, "cam"), 0) << i;
+    }
+    ASSERT_EQ(record(1, 9, Noon + 1000), 0);
+    EXPECT_EQ(count(1), 9);
+}
+
+TEST_F(RecordRoomTest, GrowsAndShrinksWithItsSpace) {
+    start(4, 1);
+    ASSERT_EQ(record(1, 6), 0);
+    EXPECT_EQ(count(), 4);
+    settings_.usableSpace = spaceFor(10);
+    directories_.setDirectories({settings_});
+    directory()->turn(nullptr);
+    ASSERT_EQ(record(1, 4, Noon + 100), 0);
+    EXPECT_EQ(count(), 8);
+    settings_.usableSpace = spaceFor(3);
+    directories_.setDirectories({settings_});
+    directory()->turn(nullptr);
+    EXPECT_EQ(count(), 8);  // only the empty files went, until something has to go anyway
+    EXPECT_EQ(directory()->freeSpace(), 0);
+    ASSERT_EQ(record(1, 1, Noon + 200), 0);
+    directory()->turn(nullptr);
+    EXPECT_EQ(count(), 3);
+    ASSERT_EQ(record(1, 5, Noon + 300), 0);
+    EXPECT_EQ(count(), 3);
+}
+
+TEST_F(RecordRoomTest, DoesNotDoubleWhenSomebodyDeletesTheEmptyFiles) {
+    start(6, 1);
+    ASSERT_EQ(record(1, 4), 0);
+    for (const bool isRunning : {true, false}) {
+        if (!isRunning) directories_.setDirectories({});
+        std::filesystem::remove_all(folder_ / "record/empty");
+        if (!isRunning) directories_.setDirectories({settings_});
+        for (int i = 1; i < 5; ++i) {
+            ASSERT_EQ(record(1, 4, Noon + 100 * i + isRunning), 0);
+            directory()->turn(nullptr);
+        }
+        EXPECT_EQ(count(), 6) << isRunning;
+    }
+}
+
+TEST_F(RecordRoomTest, PassesOverAFileWithABadSector) {
+    start(4, 8);
+    const std::string bad = folder_ / "record/empty/NVR_00001";
+    const quenor::DiskFault fault(bad, quenor::DiskFault::Gone);
+    int failures = 0;
+    for (int i = 0; i < 8; ++i) {
+        failures += record(1 + i, 1, Noon + i) != 0;
+        directory()->turn(nullptr);
+    }
+    EXPECT_LE(failures, 2);
+    EXPECT_EQ(count(), 3);
+}
+
+TEST_F(RecordRoomTest, IsPaidForByACameraThatChangesAllTheTime) {
+    start(100, 2);
+    ASSERT_EQ(record(1, 60), 0);
+    ASSERT_EQ(record(2, 300, Noon + 1000), 0);
+    EXPECT_EQ(count(1), 31);
+    EXPECT_EQ(count(2), 31);
+}
+
+TEST_F(RecordRoomTest, IsTakenOnlyWhereRecordingIsWanted) {
+    for (const int attribute : {2, 3, 1}) {
+        settings_.attribute = attribute;
+        settings_.isEnabled = attribute != 1;
+        start(4, 1);
+        EXPECT_EQ(record(1, 1), RecordNoGroup);
+        EXPECT_FALSE(std::filesystem::exists(folder_ / "record"));
+    }
+    settings_.isEnabled = true;
+    start(4, 1);
+    EXPECT_EQ(record(1, 1), 0);
+}

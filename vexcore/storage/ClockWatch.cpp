@@ -1,0 +1,68 @@
+#include "vexcore/storage/ClockWatch.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
+#include "vexcore/disks/Disk.h"
+
+namespace vexcore {
+namespace {
+
+using quenor::Second;
+using quenor::SecondsPerDay;
+
+constexpr std::int64_t Minute = 60 * Second;
+
+/// The time in seconds that a disk trusts, and for how many the recorder has run since the clock left it.
+struct Remembered {
+    long long time = 0, run = 0;
+
+    bool read(Disk& disk, const std::string& path) {
+        const Disk::Presence presence = disk.presenceOf(path);
+        if (presence == Disk::Presence::No) return true;
+        const auto file = presence == Disk::Presence::Yes ? disk.open(path, FileUse::Read) : nullptr;
+        char text[64] = "";
+        if (file == nullptr || file->read(text, sizeof text - 1, 0) < 0) return false;
+        std::sscanf(text, "%lld %lld", &time, &run);
+        return true;
+    }
+    void write(Disk& disk, const std::string& path) const {
+        char text[64];
+        std::snprintf(text, sizeof text, "%-19lld %-11lld\n", time, run);
+        auto file = disk.open(path, FileUse::Change);
+        // A missing one has to be made, and a server can't change any.
+        if (file == nullptr && disk.clear(path, 0)) file = disk.open(path, FileUse::Append);
+        if (file != nullptr) file->write(text, std::strlen(text), 0);
+    }
+};
+
+}  // namespace
+
+bool ClockWatch::look(Disk& disk, const std::string& folder) {
+    const std::int64_t before = last_;
+    if (!isDue()) return false;
+    const std::int64_t now = quenor::Clock::localWall() / Second;
+    const std::string path = folder + "/clock";
+    Remembered old;
+    if (!old.read(disk, path)) return false;
+    if (before != 0) old.run += (last_ - before) / Second;
+    const bool isAhead = old.time > 0 && now > old.time + old.run + SecondsPerDay && old.run < SecondsPerDay;
+    const Remembered next = isAhead ? old : Remembered{now, 0};
+    next.write(disk, path);
+    isTrusted_ = !isAhead;
+    return !std::exchange(wasAhead_, isAhead) && isAhead;
+}
+
+bool ClockWatch::isDue() {
+    const std::int64_t now = quenor::Clock::steady(), ahead = quenor::Clock::localWall() - now;
+    if (last_ != 0 && now < last_ + Minute && std::abs(ahead - ahead_) < Minute) return false;
+    last_ = now;
+    ahead_ = ahead;
+    return true;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+namespace vexcore {
+
+class Disk;
+
+/// Notices a clock that is more than a day ahead of the time that a disk remembers, also when it was set while nothing
+/// ran. The disk keeps the old time until a recorder has run for a day, counted over restarts, or the clock is right
+/// again: somebody should have that day before anything is deleted for its age.
+class ClockWatch {
+public:
+    /// May take long; looks every minute, and at once when somebody has set the clock. True when it has jumped ahead.
+    bool look(Disk& disk, const std::string& folder);
+    /// Not before the first look.
+    bool isTrusted() const { return isTrusted_; }
+
+private:
+    bool isDue();
+
+    std::atomic<bool> isTrusted_{false};
+    bool wasAhead_ = false;
+    std::int64_t last_ = 0;   // on the steady clock, when it looked
+    std::int64_t ahead_ = 0;  // how far the wall's clock was ahead of the steady one
+};
+
+}  // namespace vexcore

@@ -1,0 +1,63 @@
+#include "vexcore/storage/EarliestRecords.h"
+
+#include <algorithm>
+
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t LeastPause = 60 * quenor::Second;
+constexpr int PauseForSearch = 20;  // times as long as it took
+
+}  // namespace
+
+std::optional<OldRecord> EarliestRecords::known() const {
+    const std::lock_guard guard(mutex_);
+    if (found_.empty()) return std::nullopt;
+    return found_.front();
+}
+
+std::optional<OldRecord> EarliestRecords::first() {
+    if (const auto record = known()) return record;
+    const std::lock_guard guard(searchMutex_);
+    if (const auto record = known()) return record;
+    if (!foundNone_ || quenor::Clock::steady() >= quietUntil_) search();
+    return known();
+}
+
+void EarliestRecords::keepReady(std::size_t count) {
+    const std::lock_guard guard(searchMutex_);
+    if (quenor::Clock::steady() < quietUntil_) return;
+    {
+        const std::lock_guard state(mutex_);
+        if (found_.size() >= count) return;
+    }
+    search();
+}
+
+void EarliestRecords::search() {
+    const std::int64_t begin = quenor::Clock::steady();
+    std::vector<OldRecord> found = search_();
+    const std::int64_t end = quenor::Clock::steady();
+    quietUntil_ = end + std::max(LeastPause, PauseForSearch * (end - begin));
+    const std::lock_guard guard(mutex_);
+    std::erase_if(passedOver_, [&](const auto& passed) { return begin - passed.second > LeastPause; });
+    std::erase_if(found, [this](const OldRecord& record) { return passedOver_.contains(record); });
+    foundNone_ = found.empty();
+    found_.assign(found.begin(), found.end());
+}
+
+void EarliestRecords::forget(const OldRecord& record) {
+    const std::lock_guard guard(mutex_);
+    std::erase(found_, record);
+}
+
+void EarliestRecords::passOver(const OldRecord& record) {
+    const std::lock_guard guard(mutex_);
+    std::erase(found_, record);
+    passedOver_.insert_or_assign(record, quenor::Clock::steady());
+}
+
+}  // namespace vexcore

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstddef>
+#include <deque>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+#include "vexcore/storage/OldRecord.h"
+
+namespace vexcore {
+
+/// The earliest recordings of a disk that may make room. They are looked for once for all who need some; whoever comes
+/// meanwhile waits for the answer, and "none" holds for a while, so that a disk full of evidence isn't searched for
+/// each picture.
+class EarliestRecords {
+public:
+    /// Finds some of the earliest, which may take long, in the order of their begin.
+    using Search = std::function<std::vector<OldRecord>()>;
+    explicit EarliestRecords(Search search) : search_(std::move(search)) {}
+
+    /// It stays the answer until somebody says what became of it.
+    std::optional<OldRecord> first();
+    /// Looks for more before somebody needs it, when fewer are left.
+    void keepReady(std::size_t count);
+    void forget(const OldRecord& record);
+    /// Somebody has locked it or uses it. It isn't the answer again before a while has passed.
+    void passOver(const OldRecord& record);
+
+private:
+    std::optional<OldRecord> known() const;
+    void search();
+
+    const Search search_;
+    std::mutex searchMutex_;       // held over the disk: one search at a time
+    std::int64_t quietUntil_ = 0;  // on the steady clock, as the following
+    bool foundNone_ = false;
+
+    mutable std::mutex mutex_;  // for moments
+    std::deque<OldRecord> found_;
+    std::map<OldRecord, std::int64_t> passedOver_;  // since when
+};
+
+}  // namespace vexcore

@@ -1,0 +1,82 @@
+#include "vexcore/storage/RecordRetention.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "base/text/Strings.h"
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
+#include "vexcore/disks/DiskNote.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int InACycle = -1;  // in place of the days to keep, of which 0 keeps all
+
+}  // namespace
+
+RecordRetention::RecordRetention() : start_(quenor::Clock::steady()) {}
+
+void RecordRetention::follow(const std::vector<SourcePolicy>& policies) {
+    const std::lock_guard guard(mutex_);
+    for (const SourcePolicy& policy : policies) {
+        const int days = policy.isCycle ? InACycle : std::max(policy.keepDays, 0);
+        const auto [camera, isNew] = days_.try_emplace({policy.source.deviceId, policy.source.camera}, days);
+        hasNews_ |= isNew || camera->second != days;
+        camera->second = days;
+    }
+}
+
+/// The file has a line for each camera: its days, its number and its device.
+void RecordRetention::remember(Disk& disk, const std::string& folder) {
+    const std::string path = folder + "/policies";
+    if (!isLoaded_) {
+        const auto note = readNote(disk, path);
+        if (!note) return;  // nothing may replace what only can't be read now
+        std::vector<std::string> lines;
+        quenor::splitString(*note, lines, "\n");
+        const std::lock_guard guard(mutex_);
+        for (const std::string& line : lines) {
+            int days = 0, camera = 0, device = 0;
+            if (std::sscanf(line.c_str(), "%d %d%n", &days, &camera, &device) < 2 || line[device] != ' ') continue;
+            days_.try_emplace({line.substr(device + 1), camera}, days);  // the application's present word counts more
+        }
+        isLoaded_ = true;
+    }
+    std::string text;
+    {
+        const std::lock_guard guard(mutex_);
+        if (!hasNews_) return;
+        for (const auto& [camera, days] : days_)
+            text += std::to_string(days) + " " + std::to_string(camera.second) + " " + camera.first + "\n";
+        hasNews_ = false;
+    }
+    if (writeNote(disk, path, text)) return;
+    const std::lock_guard guard(mutex_);
+    hasNews_ = true;
+}
+
+std::optional<int> RecordRetention::daysOf(const RecordSource& source) const {
+    const std::lock_guard guard(mutex_);
+    const auto known = days_.find({source.deviceId, source.camera});
+    if (known != days_.end()) return known->second;
+    return std::nullopt;
+}
+
+bool RecordRetention::makesRoom(const RecordSource& source) const {
+    const auto days = daysOf(source);
+    return days ? *days == InACycle : quenor::Clock::steady() - start_ > quenor::MicrosecondsPerDay;
+}
+
+std::size_t RecordRetention::countCycling() const {
+    const std::lock_guard guard(mutex_);
+    return std::count_if(days_.begin(), days_.end(), [](const auto& camera) { return camera.second == InACycle; });
+}
+
+std::optional<std::int64_t> RecordRetention::outdatedBefore(const RecordSource& source, std::int64_t now) const {
+    const auto days = daysOf(source);
+    if (!days || *days <= 0) return std::nullopt;
+    return now - *days * quenor::SecondsPerDay;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,85 @@
+#include "vexcore/storage/RecordRoom.h"
+
+#include <algorithm>
+
+#include "vexcore/storage/RecordCodes.h"
+
+namespace vexcore {
+namespace {
+
+using Directories = std::vector<std::shared_ptr<RecordDirectory>>;
+using Waiting = RecordDirectory::Waiting;
+
+/// Those that can't make a file for another reason than a lack of room are left out from then on.
+int createFile(Directories& directories, const RecordRequest& request, RecordPlace& place,
+               std::shared_ptr<RecordDirectory>& directory) {
+    int result = RecordNoFreeFile;
+    for (auto next = directories.begin(); next != directories.end();) {
+        RecordRequest wanted = request;
+        wanted.mayContinue = request.mayContinue && (request.last == nullptr || request.last == *next);
+        const Waiting waiting(**next);
+        const int created =
+            (*next)->hasRoom() || wanted.mayContinue ? (*next)->createFile(wanted, place) : RecordNoFreeFile;
+        if (created == 0) directory = *next;
+        if (created == 0) return 0;
+        if (created != RecordNoFreeFile) result = created;
+        next = created == RecordNoFreeFile ? std::next(next) : directories.erase(next);
+    }
+    return directories.empty() ? result : RecordNoFreeFile;
+}
+
+/// Room that costs no recording: others may have given some back since somebody asked last.
+bool findsRoom(const Directories& directories) {
+    return std::any_of(directories.begin(), directories.end(), [](const auto& directory) {
+        const Waiting waiting(*directory);
+        return directory->reclaim();
+    });
+}
+
+struct Candidate {
+    std::shared_ptr<RecordDirectory> directory;
+    std::optional<OldRecord> record;
+};
+
+Candidate earliestOf(const Directories& directories) {
+    Candidate earliest;
+    for (const auto& directory : directories) {
+        const Waiting waiting(*directory);
+        auto record = directory->isUsable() ? directory->earliest() : std::nullopt;
+        if (!record || (earliest.record && earliest.record->beginTime <= record->beginTime)) continue;
+        earliest = {directory, std::move(record)};
+    }
+    return earliest;
+}
+
+int replace(const Candidate& old, const RecordRequest& request, RecordPlace& place,
+            std::shared_ptr<RecordDirectory>& directory) {
+    RecordRequest fresh = request;
+    fresh.mayContinue = false;
+    const Waiting waiting(*old.directory);
+    const int result = old.directory->replace(*old.record, fresh, place);
+    if (result == 0) directory = old.directory;
+    return result;
+}
+
+}  // namespace
+
+int findRoom(Directories directories, const RecordRequest& request, bool isCycle, RecordPlace& place,
+             std::shared_ptr<RecordDirectory>& directory) {
+    int result = createFile(directories, request, place, directory);
+    while (result == RecordNoFreeFile) {
+        if (findsRoom(directories)) {
+            result = createFile(directories, request, place, directory);
+            if (result != RecordNoFreeFile) break;
+        }
+        const Candidate earliest = isCycle ? earliestOf(directories) : Candidate();
+        if (!earliest.record) break;
+        // If it can't go, somebody has locked it or plays it, or another camera was faster. Then the next one is asked.
+        result = replace(earliest, request, place, directory);
+    }
+    if (result == RecordNoFreeFile && isCycle && request.ended)
+        result = replace({request.endedIn, request.ended}, request, place, directory);
+    return result == RecordNoFreeFile ? RecordNoRoom : result;
+}
+
+}  // namespace vexcore
