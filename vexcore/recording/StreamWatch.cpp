@@ -52,7 +52,8 @@ bool StreamWatch::findBreak(const AVData& picture) {
         found.push_back("video encoder change (Last:" + std::to_string(last_.getEncoderType()) +
                         ",Curr:" + std::to_string(picture.getEncoderType()) + ")");
     }
-    if (time < last) {
+    // Some cameras stamp key pictures a little too early.
+    if (time < last && (!picture.isKeyFrame() || last - time >= Second)) {
         found.push_back("time stamp rollback " + preciseText(time) + "<-- " + preciseText(last) +
                         ",frametype=" + std::to_string(picture.getFrameType()) +
                         ",LastFrameType=" + std::to_string(last_.getFrameType()) + ",");

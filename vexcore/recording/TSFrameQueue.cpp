@@ -66,16 +66,18 @@ int TSFrameQueue::take(const AVData& frame) {
     if (!frame.isVideo()) packager_.setAudioType(frame.getEncoderType());
     AVData timed;
     timed = frame;
+    // Where the watch lets a stream go back, the recording stands still until it has caught up.
+    if (frame.isVideo() && !watch_.isBroken()) timed.setTimeStamp(std::max(frame.getTimeStamp(), pictureTime_));
     char head[FrameInfoHead::Length];
     attachFrameInfoHead(timed, head);
     const auto size = static_cast<std::size_t>(packager_.getPackedLength(&timed));
     if (size == 0) return refuse(frame, Useless);
 
-    const bool isNew = needsGroup(frame, size);
+    const bool isNew = needsGroup(timed, size);
     if (isNew) endGroup();
     if (!makeRoom(frame, size)) return refuse(frame, NoRoom);
-    if (frame.isVideo()) moveOn(frame);
-    if (isNew) beginGroup(frame, size);
+    if (frame.isVideo()) moveOn(timed);
+    if (isNew) beginGroup(timed, size);
 
     FrameGroup& group = *growing_;
     timed.setTimeStamp(streamTime_ + group.shift);  // that of the last picture for sound, which may have another clock

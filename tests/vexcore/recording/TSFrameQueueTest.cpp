@@ -95,6 +95,26 @@ TEST_F(TSFrameQueueTest, BeginsAFileWhereAStreamCantGoOn) {
     }
 }
 
+TEST_F(TSFrameQueueTest, GoesOnWhenKeyPicturesAreStampedTooEarly) {
+    queue_.record({}, false);
+    for (int i = 0; i < 500; ++i) {
+        AVData& picture = camera_.next();
+        if (picture.isKeyFrame()) picture.setTimeStamp(picture.getTimeStamp() - 150'000);
+        ASSERT_EQ(queue_.push(picture), 0);
+    }
+    queue_.stop();
+    for (std::int64_t last = 0; !store().empty(); last = block_.time) {
+        EXPECT_FALSE(block_.startsFile);
+        EXPECT_GE(block_.time, last);
+    }
+    EXPECT_EQ(picturesIn(packets_), range(0, 500));
+    EXPECT_THAT(queue_.takeNotes(), IsEmpty());
+    Bytes left = bytesOf(packets_.data(), packets_.size());
+    TransportReader reader;
+    TransportFrame frame;
+    for (std::int64_t last = 0; reader.read(left, frame); last = frame.time) ASSERT_GE(frame.time, last);
+}
+
 TEST_F(TSFrameQueueTest, NeverTouchesWhatWaitsForTheDisk) {
     TestPictures camera(Noon, 1'000'000);
     queue_.record({}, false);
