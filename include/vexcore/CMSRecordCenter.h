@@ -15,7 +15,7 @@ namespace vexcore {
 ///     CMSRecordCenter centre;
 ///     centre.setRecordDirInfoList(disks);
 ///     CMSRecorder recorder;
-///     centre.openRecord("gate", "10.0.0.5", 1, group, days, recorder);
+///     centre.openRecord("gate", "10.0.0.5", 1, group, -1, recorder);
 ///     recorder.write(&frame);
 ///
 /// Its end closes what it has opened, and waits until that is stored when it is the last one.
@@ -27,13 +27,14 @@ public:
     CMSRecordCenter& operator=(const CMSRecordCenter&) = delete;
 
     /// Where recordings go. An empty list ends what is being written. A default directory is taken, but nothing is
-    /// recorded there before it is enabled; with usable space 0, recordings fill 95 % of what is free. False when one
-    /// is passed over, as its disk type isn't set or its name is none of that type.
+    /// recorded there before it is enabled. The usable space is taken at once, with 0 95 % of what is free: each camera
+    /// needs 128 MiB, and as much is held back once. False when one is passed over, as its disk type isn't set or its
+    /// name is none of that type.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
-    /// Recordings go to the directories of the group and are deleted after so many days, 0 for never; with -1, the
-    /// earliest go when their room is needed. -11 when the camera is open already, -734 for an id or an address that no
-    /// folder can be named after.
+    /// Recordings go to the directories of the group and are deleted after so many days, 0 for never; when the disks
+    /// are full before, nothing more is recorded. With -1, the earliest go then. -11 when the camera is open already,
+    /// -734 for an id or an address that no folder can be named after.
     int openRecord(const char* deviceId, const char* deviceIp, int cameraId, int diskGroupId, int saveDays,
                    CMSRecorder& recorder);
     /// What has come is still stored.

@@ -14,7 +14,7 @@ namespace vexcore {
 ///
 ///     CMSRecordCenterV2 centre;
 ///     centre.setRecordDirInfoList(disks);
-///     centre.openRecord(device, 1, 1, group, days);
+///     centre.openRecord(device, 1, 1, group, -1);
 ///
 /// For anything else than recording all the time, RecordPolicyManager gets the camera's policy then.
 class VEXCORE_API CMSRecordCenterV2 {
@@ -26,8 +26,9 @@ public:
 
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
-    /// Doesn't wait for the device: IRecordStateListener hears how it goes. Codes as CMSRecordCenter has them; -12 when
-    /// the system has no thread to give.
+    /// Doesn't wait for the device: IRecordStateListener hears how it goes. With -1 days, the earliest recordings go
+    /// when the disks are full; with days to keep, or 0 for all, full disks end the recording. Codes as CMSRecordCenter
+    /// has them; -12 when the system has no thread to give.
     int openRecord(const DeviceInfoEx& device, int cameraId, int streamId, int diskGroupId, int saveDays);
     void closeRecord(const char* deviceId, const char* deviceIp, int cameraId);
     void closeAllRecord();

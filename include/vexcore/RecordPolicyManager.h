@@ -25,7 +25,7 @@ class RecordedCamera;
 ///
 ///     CMSRecordCenterV2 centre;
 ///     centre.setRecordDirInfoList(disks);
-///     centre.openRecord(device, 1, 1, group, days);
+///     centre.openRecord(device, 1, 1, group, -1);
 ///     ScheduleRecordPolicy plan;
 ///     plan.setScheduleRecordOpenState(true);
 ///     plan.setScheduleRecordType(2);  // 1, which it is at first, records all the time
@@ -35,6 +35,8 @@ class RecordedCamera;
 ///     alarms.setAlarmRecordTime(10, 30);  // seconds before and after
 ///     alarms.addAlarmEvent(opened);       // of the types 1 and 2, with the id 1
 ///     RecordPolicy policy;
+///     policy.setDiskGroupId(group);        // otherwise the camera moves to group 1
+///     policy.setCycleWriteFlag(true);      // the earliest recordings go when the disks are full; false ends recording
 ///     policy.setScheduleRecordPolicy(plan);
 ///     policy.setAlarmRecordPolicy(alarms);
 ///     RecordPolicyManager::getInstance()->setRecordPolicy(camera, policy);

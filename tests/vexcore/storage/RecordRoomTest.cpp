@@ -57,6 +57,11 @@ protected:
     }
     void restart() { directories_.setDirectories({}), directories_.setDirectories({settings_}); }
     static std::int64_t spaceFor(int files) { return (files + 1) * FileSize * 100 / 95 + FileSize; }
+    /// Whoever asks the disk in this moment seems to have waited all that time, until the next turn.
+    void advance(std::int64_t microseconds) {
+        clock_.advance(microseconds);
+        directory()->turn(nullptr);
+    }
     std::shared_ptr<RecordDirectory> directory() const { return directories_.directories()[0]; }
 
     /// Makes so many files of a second each. The result of the last write; it ends with the first that fails.
@@ -91,6 +96,7 @@ protected:
         return files;
     }
 
+    quenor::ClockShift clock_;
     const TempFolder folder_;
     const std::shared_ptr<CountingDisk> disk_ = std::make_shared<CountingDisk>(folder_ / "");
     DirectorySettings settings_;
@@ -129,8 +135,7 @@ TEST_F(RecordRoomTest, IsNotLookedForAgainAndAgainAmongEvidence) {
     EXPECT_EQ(count(), 20);
     // It is found when there is some.
     ASSERT_EQ(setRecordsLocked({disk_}, sourceOf(3), {}, false), 0);
-    quenor::ClockShift clock;
-    clock.advance(100 * quenor::Second);
+    advance(100 * quenor::Second);
     EXPECT_EQ(record(1, 1, Noon + 100), 0);
     EXPECT_EQ(count(3), 1);
 }
@@ -158,8 +163,7 @@ TEST_F(RecordRoomTest, ComesFromUnknownCamerasAfterADay) {
     directories_.setPolicy({sourceOf(2)});
     directories_.setDirectories({settings_});
     EXPECT_EQ(record(2, 1, Noon + 100), RecordNoRoom);
-    quenor::ClockShift clock;
-    clock.advance(quenor::MicrosecondsPerDay + quenor::Second);
+    advance(quenor::MicrosecondsPerDay + quenor::Second);
     EXPECT_EQ(record(2, 1, Noon + 100), 0);
     EXPECT_EQ(count(1), 3);
 }
