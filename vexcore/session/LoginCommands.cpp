@@ -3,6 +3,7 @@
 #include <chrono>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/messages/LoginParam.h"
 #include "vexcore/messages/SessionNumber.h"
 #include "vexcore/protocol/Exchange.h"
@@ -44,10 +45,11 @@ Exchange exchangeOver(CommandChannel& channel, const DeviceInfoEx& device, int a
 int LoginCommands::talk(const DeviceInfoEx& device, std::uint16_t sessionId, int connectMs,
                         const std::function<int(DeviceConnection&)>& task) {
     DeviceConnection connection(device, sessionId);
-    return connections_.use(connection, [&] {
+    const auto open = [&] {
         const int result = connection.openForLogin(connectMs);
         return result == 0 ? task(connection) : result;
-    });
+    };
+    return connections_.use(connection, [&] { return quenor::withinMemory("a login", open); });
 }
 
 int LoginCommands::logIn(const DeviceInfoEx& device, std::uint16_t& sessionId) {

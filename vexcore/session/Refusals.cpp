@@ -11,8 +11,10 @@ constexpr struct {
     int code;
     Refusal meaning;
 } meanings[] = {
-    {-12, Refusal::none},    // this computer has no thread to give
+    {-2, Refusal::none},     // this computer has no memory
+    {-12, Refusal::none},    // or no thread to give
     {-15, Refusal::isBusy},  // with another log-in, for as long as we wait
+    {-18, Refusal::none},    // TLS is needed, and the device wants none
     {-20, Refusal::none},    // no connection over TLS
     {-503, Refusal::none},   // closed here
     {-507, Refusal::ofAccount}, {-508, Refusal::ofAccount}, {-511, Refusal::isBusy},

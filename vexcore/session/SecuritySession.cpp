@@ -1,6 +1,7 @@
 #include "vexcore/session/SecuritySession.h"
 
 #include "base/log/DebugPrinter.h"
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "vexcore/session/LoginCommands.h"
 #include "vexcore/session/Refusals.h"
@@ -101,7 +102,7 @@ int SecuritySession::examine(std::unique_lock<std::mutex>& lock, const std::func
     const auto attempt = attempt_ = std::make_shared<Attempt>();
     lock.unlock();
     const std::uint16_t asked = sessionId_;
-    const int answer = ask();
+    const int answer = quenor::withinMemory("a question about a login", ask);  // others wait for its end
     lock.lock();
     learn(asked, answer);
     const int silence = isSilence(answer) ? answer : 0;
