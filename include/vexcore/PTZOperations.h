@@ -24,7 +24,7 @@ public:
     int rotateRightUp(int panSpeed, int tiltSpeed) { return send(7, {panSpeed, tiltSpeed}); }
     int rotateRightDown(int panSpeed, int tiltSpeed) { return send(8, {panSpeed, tiltSpeed}); }
     int rotateHorizontalScan() { return send(64); }
-    int rotatePerpendicularScan() { return send(65); }
+    int rotatePerpendicularScan(int value) { return send(65, {value}); }
 
     int zoomIn() { return send(9); }
     int zoomOut() { return send(10); }

@@ -327,6 +327,7 @@ public:
     int getUpnpServiceParam(UpnpServiceParam& param, std::uint8_t kind = ownKind);
     int setBroadcastParam(const BroadcastParam& param, std::uint8_t kind = ownKind);
     int getBroadcastParam(BroadcastParam& param, std::uint8_t kind = ownKind);
+    int setMulticastParam(const MulticastParam& param);
     int setMulticastParam(const std::vector<MulticastParam>& params);
     int getMulticastParam(std::vector<MulticastParam>& params);
 

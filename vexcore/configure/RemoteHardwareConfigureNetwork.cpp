@@ -84,6 +84,7 @@ int RemoteHardwareConfigure::setUpnpServiceParam(const UpnpServiceParam& in, std
 int RemoteHardwareConfigure::getUpnpServiceParam(UpnpServiceParam& out, std::uint8_t kind) { return device(kind).get(95, {}, out); }
 int RemoteHardwareConfigure::setBroadcastParam(const BroadcastParam& in, std::uint8_t kind) { return device(kind).set(46, {}, in); }
 int RemoteHardwareConfigure::getBroadcastParam(BroadcastParam& out, std::uint8_t kind) { return device(kind).get(46, {}, out); }
+int RemoteHardwareConfigure::setMulticastParam(const MulticastParam& in) { return setMulticastParam(std::vector{in}); }
 int RemoteHardwareConfigure::setMulticastParam(const std::vector<MulticastParam>& in) { return device().set(108, {}, in); }
 int RemoteHardwareConfigure::getMulticastParam(std::vector<MulticastParam>& out) { return device().get(108, {}, out); }
 

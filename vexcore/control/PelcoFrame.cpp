@@ -19,7 +19,7 @@ using Content = std::array<std::uint8_t, 4>;
 struct Row {
     int operation;
     Content content;
-    const char* places = "";  ///< in which of the four bytes each value stands
+    const char* places = "";  ///< in which of the four bytes each value stands; "-" in none
 };
 
 constexpr Row rows[] = {
@@ -59,7 +59,7 @@ constexpr Row rows[] = {
     {PTZOperation::runKeeper, {0x94, 0x00}, "1"},
     {PTZOperation::autoStudyRemove, {0x00, 0x23, 0x02}, "3"},
     {PTZOperation::rotateHorizontalScan, {0x00, 0x07, 0x00, 0x5B}},
-    {PTZOperation::rotatePerpendicularScan, {0x00, 0x07, 0x00, 0x5A}},
+    {PTZOperation::rotatePerpendicularScan, {0x00, 0x07, 0x00, 0x5A}, "-"},
 };
 
 /// Cut to a byte, it would be another unit's address or another preset.
@@ -71,7 +71,10 @@ std::optional<Content> contentOf(int operation, std::initializer_list<int> value
     if (!std::ranges::all_of(values, fits)) return {};
     Content content = row->content;
     const char* place = row->places;
-    for (const int value : values) content[std::size_t(*place++ - '0')] = std::uint8_t(value);
+    for (const int value : values) {
+        if (*place != '-') content[std::size_t(*place - '0')] = std::uint8_t(value);
+        ++place;
+    }
     return content;
 }
 

@@ -17,6 +17,7 @@ TEST(PelcoFrame, IsReadAsWhatWasWritten) {
             ASSERT_TRUE(read.decodePelcoD(frame.data(), int(frame.size()))) << operation;
             EXPECT_EQ(read.getOperation(), operation);
             EXPECT_EQ(read.getAddress(), 3);
+            if (operation == PTZOperation::rotatePerpendicularScan) continue;  // its frame has no place for the value
             int index = 0;
             for (const int value : values) EXPECT_EQ(read.getArg(++index), value) << operation;
         }

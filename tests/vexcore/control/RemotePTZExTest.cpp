@@ -88,7 +88,7 @@ TEST_F(TurningCamera, IsToldEachOperation) {
         {[](RemotePTZEx& ptz) { return ptz.setInfraredV2(1, 2, 3, 4, 5); }, "(61,1,2,3,4,5)"},
         {[](RemotePTZEx& ptz) { return ptz.stopBrush(); }, "(63)"},
         {[](RemotePTZEx& ptz) { return ptz.rotateHorizontalScan(); }, "(64)"},
-        {[](RemotePTZEx& ptz) { return ptz.rotatePerpendicularScan(); }, "(65)"},
+        {[](RemotePTZEx& ptz) { return ptz.rotatePerpendicularScan(90); }, "(65,90)"},
         {[](RemotePTZEx& ptz) { return ptz.setZoomSpeed(3); }, "(67,3)"},
         {[](RemotePTZEx& ptz) { return ptz.setPTZOperation("\xFF\x01\x00\x08\x00\x20\x29", 7); }, "(1,32)"},
     };

@@ -84,7 +84,7 @@ TEST(RemotePTZ, SpeaksPelco) {
         {[](RemotePTZ& ptz) { return ptz.rotateRightUp(1, 2); }, "000a0102"},
         {[](RemotePTZ& ptz) { return ptz.rotateRightDown(1, 2); }, "00120102"},
         {[](RemotePTZ& ptz) { return ptz.rotateHorizontalScan(); }, "0007005b"},
-        {[](RemotePTZ& ptz) { return ptz.rotatePerpendicularScan(); }, "0007005a"},
+        {[](RemotePTZ& ptz) { return ptz.rotatePerpendicularScan(1); }, "0007005a"},
         {[](RemotePTZ& ptz) { return ptz.zoomIn(); }, "00200000"},
         {[](RemotePTZ& ptz) { return ptz.zoomOut(); }, "00400000"},
         {[](RemotePTZ& ptz) { return ptz.focusFar(); }, "00800000", "01000000"},
