@@ -61,6 +61,17 @@ inline constexpr ListAccess listAccess{
     },
 };
 
+/// Puts a fresh struct in the place of an old one.
+template <class Record>
+void renew(void* record) {
+    *static_cast<Record*>(record) = Record();
+}
+
+template <class Record>
+void inherit(void* record, const void* before) {
+    *static_cast<Record*>(record) = *static_cast<const Record*>(before);
+}
+
 /// One field of a struct. The words of an entry become its members.
 struct Field {
     const char* name;    ///< in the XML
@@ -71,16 +82,21 @@ struct Field {
     const ListAccess* list = nullptr;     ///< of records
     const char* itemName = nullptr;       ///< of a list's elements, where it isn't the usual one
     const char* itemAttribute = nullptr;  ///< of values: the attribute that holds one, where it isn't the item's name
-    std::uint16_t width = 0;   ///< of a text: its longest and a closing zero; 0 is any length. Of bytes: the most
+    bool anyName = false;                 ///< of a list: its items may have another name, when they share it
+    bool anyAttribute = false;            ///< of values: an item's first attribute holds it, whatever its name
+    void (*renew)(void*) = nullptr;       ///< of a record that may be inherited
+    /// Of a text: its longest and a closing zero; 0 is any length. Of bytes: the most. Of records: how many there are.
+    std::uint16_t width = 0;
     bool cut = false;          ///< a longer text loses its end, else it is refused
     std::int16_t absent = 0;   ///< the number when the attribute is missing
     bool keepsAbsent = false;  ///< a missing attribute leaves the start value
     bool required = false;
     bool inXml = true;
+    bool isWritten = true;         ///< else it is only read
     std::int16_t times = 0;        ///< a fraction travels in a binary body as so many times its value
     bool counted = false;          ///< a text travels in a binary body behind its length
     const char* parent = nullptr;  ///< the attribute stands in this child element ("Region" or "Region/Edge")
-    bool optional = false;         ///< an empty text has no attribute
+    bool optional = false;         ///< an empty text, or a 0, has no attribute
 
     const void* in(const void* record) const { return static_cast<const char*>(record) + offset; }
     void* in(void* record) const { return static_cast<char*>(record) + offset; }
@@ -98,7 +114,9 @@ struct Form {
     const Form* base;  ///< its fields come first, on the same element
     const Field* fields;
     std::size_t fieldCount;
-    bool namedItems = false;      ///< a list takes only the elements of that name, else every child
+    bool namedItems = false;   ///< a list takes only the elements of that name, else every child
+    bool anyItemName = false;  ///< but all may have another one, when they share it
+    void (*inherit)(void* record, const void* before) = nullptr;  ///< what an item lacks is as in the one before it
     const Field* body = nullptr;  ///< what its binary body holds; without it there is no such form
     std::size_t bodyCount = 0;
     // What is written by hand stands in place of the tables.

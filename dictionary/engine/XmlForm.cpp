@@ -92,7 +92,8 @@ void writeAttribute(XmlWriter& out, const Field& field, const void* record) {
         out.attribute(field.name, bytes.substr(0, bytes.find('\0')));
         out.attribute(std::string(field.name) + "Len", std::to_string(bytes.size()));
     } else {
-        out.attribute(field.name, valueToText(field.in(record), field));
+        const std::string number = valueToText(field.in(record), field);
+        if (number != "0" || !field.optional) out.attribute(field.name, number);
     }
 }
 
@@ -106,11 +107,12 @@ std::string_view below(const Field& field, std::size_t pathLength) {
 /// order in which the fields name them. path is the element's own, with a slash behind.
 void writeFields(std::span<const Field> fields, const void* record, std::size_t pathLength, XmlWriter& out) {
     for (const Field& field : fields) {
-        if (field.inXml && !isChild(field) && below(field, pathLength).empty()) writeAttribute(out, field, record);
+        if (field.inXml && field.isWritten && !isChild(field) && below(field, pathLength).empty())
+            writeAttribute(out, field, record);
     }
     std::vector<std::string_view> written;
     for (const Field& field : fields) {
-        if (!field.inXml) continue;
+        if (!field.inXml || !field.isWritten) continue;
         const std::string_view path = below(field, pathLength);
         if (path.empty()) {
             if (isChild(field)) writeChild(out, field, record);
@@ -132,20 +134,46 @@ void writeFields(std::span<const Field> fields, const void* record, std::size_t 
 
 Reading readRecord(XmlElement element, const Form& form, void* record);
 
+/// By which name the items of a list are known. Other sources call some of them otherwise: then no child has the usual
+/// name, all share one, and what they hold is what an item holds.
+template <class Test>
+std::string findItemName(XmlElement element, const std::string& usual, Test isItem) {
+    const XmlElement first = element.firstChild();
+    if (!first || element.child(usual)) return usual;
+    bool areItems = false;
+    for (XmlElement child = first; child; child = child.next()) {
+        if (child.name() != first.name()) return usual;
+        areItems = areItems || bool(isItem(child));
+    }
+    return areItems ? std::string(first.name()) : usual;
+}
+
+/// Whether an element has at least one of a struct's fields.
+bool hasFieldOf(XmlElement element, const Form& form) {
+    return std::any_of(form.fields, form.fields + form.fieldCount, [element](const Field& field) {
+        if (field.parent) return bool(follow(element, field.parent));
+        return field.inXml && (isChild(field) ? bool(element.child(field.name)) : bool(element.attribute(field.name)));
+    });
+}
+
 /// The element itself or the next one beside it that is an item of a list.
-XmlElement itemFrom(XmlElement element, const Form& form, const char* name) {
+XmlElement itemFrom(XmlElement element, const Form& form, std::string_view name) {
     while (form.namedItems && element && element.name() != name) element = element.next();
     return element;
 }
 
-Reading readItems(XmlElement element, const ListAccess& access, const Form& form, const char* name, void* list) {
+Reading readItems(XmlElement element, const ListAccess& access, const Form& form, std::string name, bool anyName,
+                  void* list) {
+    if (anyName) name = findItemName(element, name, [&](XmlElement item) { return hasFieldOf(item, form); });
     const XmlElement first = itemFrom(element.firstChild(), form, name);
     std::size_t count = 0;
     for (XmlElement item = first; item; item = itemFrom(item.next(), form, name)) ++count;
     if (!RecordMemory::take(count, access.itemBytes)) return Reading::damaged;
     access.reserve(list, access.size(list) + count);  // a list that grows in steps takes three times as long
     for (XmlElement item = first; item; item = itemFrom(item.next(), form, name)) {
-        const Reading reading = readRecord(item, form, access.append(list));
+        void* const record = access.append(list);
+        if (form.inherit && access.size(list) > 1) form.inherit(record, access.at(list, access.size(list) - 2));
+        const Reading reading = readRecord(item, form, record);
         if (reading != Reading::complete) {
             access.shrink(list, access.size(list) - 1);
             return reading;
@@ -154,26 +182,36 @@ Reading readItems(XmlElement element, const ListAccess& access, const Form& form
     return Reading::complete;
 }
 
+Reading readRecords(XmlElement element, const Field& field, void* list) {
+    const ListAccess& access = *field.list;
+    access.shrink(list, 0);
+    const Reading reading = readItems(element, access, *field.form, itemNameOf(field), field.anyName, list);
+    if (field.width == 0) return reading;
+    while (access.size(list) < field.width) access.append(list);
+    access.shrink(list, field.width);
+    return reading;
+}
+
+Reading readValues(XmlElement element, const Field& field, void* list) {
+    const ItemNames names(field);
+    const auto holder = [&](XmlElement item) {
+        return field.anyAttribute ? item.firstAttribute() : item.attribute(names.attribute);
+    };
+    const std::string name = field.anyName ? findItemName(element, names.element, holder) : names.element;
+    clearValues(list, field);
+    for (XmlElement item = element.child(name); item; item = item.next()) {
+        if (item.name() != name) continue;
+        const XmlAttribute attribute = holder(item);
+        const bool read = attribute && appendValue(attribute.value(), field, list);
+        if (!read && field.required) return Reading::incomplete;
+    }
+    return Reading::complete;
+}
+
 Reading readChild(XmlElement child, const Field& field, void* record) {
     void* value = field.in(record);
-    switch (field.kind) {
-        case Kind::record:
-            return readRecord(child, *field.form, value);
-        case Kind::records:
-            field.list->shrink(value, 0);
-            return readItems(child, *field.list, *field.form, itemNameOf(field), value);
-        default: {
-            const ItemNames names(field);
-            clearValues(value, field);
-            for (XmlElement item = child.child(names.element); item; item = item.next()) {
-                if (item.name() != names.element) continue;
-                const XmlAttribute attribute = item.attribute(names.attribute);
-                const bool read = attribute && appendValue(attribute.value(), field, value);
-                if (!read && field.required) return Reading::incomplete;
-            }
-            return Reading::complete;
-        }
-    }
+    if (field.kind == Kind::record) return readRecord(child, *field.form, value);
+    return field.kind == Kind::records ? readRecords(child, field, value) : readValues(child, field, value);
 }
 
 /// Attributes mostly come in the order of the fields, so the search begins where the last one was found.
@@ -211,6 +249,7 @@ Reading readFields(XmlElement element, const Form& form, void* record) {
         if (isChild(field) || field.kind == Kind::record) {
             const XmlElement child = !holder ? XmlElement() : field.isHere() ? holder : holder.child(field.name);
             found = bool(child);
+            if (field.renew && (found || !field.keepsAbsent)) field.renew(field.in(record));
             if (found) reading = readChild(child, field, record);
         } else {
             const XmlAttribute attribute = !field.parent ? attributes.find(field.name)
@@ -286,7 +325,7 @@ void writeXmlList(const void* list, const ListAccess& access, const Form& form, 
 
 bool readXmlList(XmlElement element, const ListAccess& access, const Form& form, void* list) {
     const RecordMemory memory;
-    return readItems(element, access, form, form.itemName, list) == Reading::complete;
+    return readItems(element, access, form, form.itemName, form.anyItemName, list) == Reading::complete;
 }
 
 }  // namespace quenor

@@ -1,5 +1,5 @@
 """Refuses entries that can't be right, each at its file and line, before any C++ is made of them."""
-from entries import BY_HAND, FRACTIONS, NUMBERS, OLDER_WORDS, WHOLE, Mistake
+from entries import BY_HAND, FRACTIONS, NUMBERS, OLDER_FIELD_WORDS, WHOLE, Mistake
 
 
 def check(structs):
@@ -10,6 +10,7 @@ def check(structs):
         check_base(struct, by_name)
         for field in struct.fields:
             check_field(struct, field, by_name)
+        check_order(struct, by_name)
         check_places(struct, by_name)
     check_cycles(by_name)
     for struct in structs:
@@ -53,9 +54,9 @@ def check_field(struct, field, by_name):
 
     if field.kind in ('record', 'records') and field.type not in by_name:
         raise Mistake(f'{field.place}: unknown type {field.type}')
-    if struct.number and OLDER_WORDS & field.words.keys():
-        refuse(f'has "{min(OLDER_WORDS & field.words.keys())}", which only the older generation has')
-    if field.width and field.type not in ('text', 'bytes'):
+    if struct.number and OLDER_FIELD_WORDS & field.words.keys():
+        refuse(f'has "{min(OLDER_FIELD_WORDS & field.words.keys())}", which only the older generation has')
+    if field.width and field.type not in ('text', 'bytes') and (struct.number or field.kind != 'records'):
         refuse('has a width, which only texts have')
     if field.kind == 'bytes' and not field.width:
         refuse('needs the number of its bytes')
@@ -78,6 +79,14 @@ def check_field(struct, field, by_name):
         refuse('has "counted", which is for texts')
     if 'inplace' in field.words and field.kind not in ('record', 'records', 'values'):
         refuse('has "inplace", which is for lists and structs')
+
+
+def check_order(struct, by_name):
+    """Structs are ordered by what they hold."""
+    for field in struct.fields if 'ordered' in struct.words else []:
+        held = by_name.get(field.type)
+        if held and 'uncompared' not in field.words and not {'ordered', BY_HAND} & held.words.keys():
+            raise Mistake(f'{field.place}: {struct.name} is ordered, but {field.type} isn\'t')
 
 
 def check_places(struct, by_name):
@@ -120,7 +129,7 @@ def check_body(struct, by_name):
     """A binary body holds only what has one meaning in bytes."""
     own = {field.name: field for field in struct.fields}
     for form in struct.forms:
-        for name in (part.partition('=')[0] for part in form.fields):
+        for name in (part.strip('[]').partition('=')[0] for part in form.fields):
             if name not in own:
                 raise Mistake(f'{form.place}: {struct.name} has no {name}')
     if struct.body is None or struct.body == [BY_HAND]:

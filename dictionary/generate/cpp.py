@@ -14,6 +14,8 @@ def member_type(field):
 def default_value(field):
     if field.default:
         return ' = ' + field.default
+    if field.kind == 'records' and field.width:
+        return f' = {member_type(field)}({field.width})'
     return '{}' if field.kind in NUMBERS else ''
 
 
@@ -63,31 +65,47 @@ def field_row(field, struct):
         row.append(f'.list = &quenor::listAccess<{field.type}>')
     if field.kind in ('records', 'values'):  # what stands behind the list's own name is that of its items
         row += [f'.{key} = "{part}"' for key, part in zip(('itemName', 'itemAttribute'), field.xml.split('/')[1:])]
+    if 'any-name' in field.words:
+        row.append('.anyName = true')
+    if 'any-attribute' in field.words:
+        row.append('.anyAttribute = true')
+    if 'inherits' in struct.words and field.kind == 'record':
+        row.append(f'.renew = &quenor::renew<{field.type}>')
     if field.width:
         row.append(f'.width = {field.width}')
     if 'cut' in field.words:
         row.append('.cut = true')
     if 'absent' in field.words:
         row.append(f'.absent = {field.words["absent"]}')
-    elif older:
+    elif older and 'own' not in field.words:
         row.append('.keepsAbsent = true')
     if 'required' in field.words:
         row.append('.required = true')
     if 'noxml' in field.words:
         row.append('.inXml = false')
+    if 'unwritten' in field.words:
+        row.append('.isWritten = false')
     if 'times' in field.words:
         row.append(f'.times = {field.words["times"]}')
     if 'counted' in field.words:
         row.append('.counted = true')
     if above:
         row.append(f'.parent = "{"/".join(above)}"')
-    if above and field.kind == 'text' and (not older or above[-1] + 'Unit' == field.name):
+    if 'optional' in field.words or above and field.kind == 'text' and (not older or above[-1] + 'Unit' == field.name):
         row.append('.optional = true')
     return f'        {{{", ".join(row)}}},\n'
 
 
 def table(name, rows):
     return f'    static constexpr quenor::Field {name}[] = {{\n{"".join(rows)}    }};\n'
+
+
+def renamed(part, by_name):
+    """A field as another form has it: 'Id' or 'Id=OtherName', in brackets when it is only read."""
+    name, _, key = part.strip('[]').partition('=')
+    field = by_name[name]
+    words = {**field.words, 'unwritten': True} if part.startswith('[') else field.words
+    return dataclasses.replace(field, xml=key or field.xml, words=words)
 
 
 def has_own_body_table(struct):
@@ -105,9 +123,7 @@ def tables(struct):
     if has_own_body_table(struct):
         text += table('body', [field_row(by_name[name], struct) for name in struct.body])
     for form in struct.forms:
-        renamed = [part.partition('=') for part in form.fields]
-        text += table(form.name, [
-            field_row(dataclasses.replace(by_name[name], xml=key or by_name[name].xml), struct) for name, _, key in renamed])
+        text += table(form.name, [field_row(renamed(part, by_name), struct) for part in form.fields])
     return f'struct __attribute__((visibility("hidden"))) {struct.name}::Table {{\n{text}}};\n' if text else ''
 
 
@@ -149,6 +165,10 @@ def form(struct):
            f'.fields = {"Table::fields" if count else "nullptr"}', f'.fieldCount = {count}']
     if older:
         row.append('.namedItems = true')
+    if 'any-name' in struct.words:
+        row.append('.anyItemName = true')
+    if 'inherits' in struct.words:
+        row.append(f'.inherit = &quenor::inherit<{name}>')
     row += body_of(struct)
     if BY_HAND in struct.words or 'xml-by-hand' in struct.words:
         row += [f'.toXml = quenor::ByHand::toXml<{name}>', f'.fromXml = quenor::ByHand::fromXml<{name}>']

@@ -38,6 +38,17 @@ def include_of(struct):
     return f'#include "vexcore/{header_of(struct)}"\n'
 
 
+def text_accessors(field):
+    """A text of any length is a std::string for applications too."""
+    getter, name = cpp.accessor_names(field)
+    member = field.name + '_'
+    if field.width:
+        text = f'    const char* {getter}() const {{ return {member}.c_str(); }}\n'
+        return text + (f'    bool {name}(const char* value);\n' if 'cut' in field.words else '    ' + setter(field))
+    return (f'    const std::string& {getter}() const {{ return {member}; }}\n'
+            f'    bool {name}(const std::string& value) {{ {member} = value; return true; }}\n    ' + setter(field))
+
+
 def setter(field, owner=''):
     """A text's setter, inline or, with an owner, out of line. It tells whether it took the text."""
     _, name = cpp.accessor_names(field)
@@ -69,8 +80,7 @@ def accessors_of(field, methods_of_entry):
                        f'        if (bytes && length > 0) {member}.assign(bytes, length < {field.width} ? length : {field.width});\n'
                        f'        return bytes != nullptr;\n    }}\n')
     if field.kind == 'text':
-        text += f'    const char* {getter}() const {{ return {member}.c_str(); }}\n'
-        return text + (f'    bool {setter_name}(const char* value);\n' if 'cut' in field.words else '    ' + setter(field))
+        return text + text_accessors(field)
     given = type_ if field.kind in cpp.NUMBERS else f'const {type_}&'
     if 'inplace' in field.words:
         text += f'    {type_}* {getter}() const {{ return &{member}; }}\n'
@@ -78,7 +88,9 @@ def accessors_of(field, methods_of_entry):
         text += f'    {given} {getter}() const {{ return {member}; }}\n'
     if f' {setter_name}(' in methods_of_entry:
         return text
-    return text + f'    bool {setter_name}({given} value) {{ {member} = value; return true; }}\n'
+    taken = f'{member} = value;' + f' {member}.resize({field.width});' * (field.kind == 'records' and field.width > 0)
+    type_, result = ('int', field.words['returns']) if 'returns' in field.words else ('bool', 'true')
+    return text + f'    {type_} {setter_name}({given} value) {{ {taken} return {result}; }}\n'
 
 
 def methods(struct):
@@ -89,6 +101,8 @@ def methods(struct):
         own = [(f'{struct.name}() = default', '')] + own
     if not has_own_comparison(struct):
         own = own + [(f'bool operator==(const {struct.name}& other) const', '')]
+    if 'ordered' in struct.words:
+        own = own + [(f'bool operator<(const {struct.name}& other) const', '')]
     return ''.join(cpp.note(comment, '    ') + f'    {text};\n' for text, comment in own)
 
 
@@ -108,10 +122,24 @@ def comparison(struct):
         return ''
     same = [f'{struct.base}::operator==(other)'] if struct.base else []
     same += [f'quenor::equalsIgnoreCase({field.name}_, other.{field.name}_)' if 'nocase' in field.words else
-             f'{field.name}_ == other.{field.name}_' for field in struct.fields]
+             f'{field.name}_ == other.{field.name}_' for field in compared(struct)]
     given = 'other' if same else ''
     all_same = ' &&\n           '.join(same) or 'true'
     return f'bool {struct.name}::operator==(const {struct.name}& {given}) const {{\n    return {all_same};\n}}\n'
+
+
+def compared(struct):
+    return [field for field in struct.fields if 'uncompared' not in field.words]
+
+
+def order(struct):
+    if 'ordered' not in struct.words:
+        return ''
+    fields = [f'quenor::order{"IgnoringCase" * ("nocase" in field.words)}({field.name}_, other.{field.name}_)'
+              for field in compared(struct)]
+    all_fields = ',\n                             '.join(fields)
+    return (f'bool {struct.name}::operator<(const {struct.name}& other) const {{\n'
+            f'    return quenor::isBefore({{{all_fields}}});\n}}\n')
 
 
 def header(struct, by_name):
@@ -137,7 +165,7 @@ def header(struct, by_name):
 
 def definitions(struct):
     cutting = ''.join(setter(field, struct.name + '::') for field in struct.fields if 'cut' in field.words)
-    return cpp.form(struct) + cutting + comparison(struct) + '\n'
+    return cpp.form(struct) + cutting + comparison(struct) + order(struct) + '\n'
 
 
 def source(file, structs):
@@ -147,6 +175,7 @@ def source(file, structs):
 #include "base/text/CharSet.h"
 #include "base/text/Strings.h"
 #include "dictionary/engine/ByHand.h"
+#include "dictionary/engine/Order.h"
 {''.join(sorted(map(include_of, structs)))}
 namespace vexcore {{
 

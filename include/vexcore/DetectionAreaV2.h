@@ -28,6 +28,7 @@ public:
     /// 0, or -4 and no change for a missing source or a negative length. The source may lie in this very map.
     int setData(const char* data, int length);
     bool operator==(const DetectionAreaV2& other) const;
+    bool operator<(const DetectionAreaV2& other) const;
 
     static const quenor::Form form;
 

@@ -30,6 +30,7 @@ REFUSED = [
     ('struct A\n i32 X\n body X X', 1, 'twice'),
     ('struct A\n bytes X', 2, 'number of its bytes'),
     ('struct A\n B X\nstruct B\n A X', 1, 'holds itself'),
+    ('struct A ordered\n B X\nstruct B', 2, "A is ordered, but B isn't"),
 ]
 
 

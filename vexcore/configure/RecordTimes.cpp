@@ -84,7 +84,7 @@ void completeTimes(SnapshotQueryCondition& record) {
 void appendDays(const std::vector<StringParam>& texts, std::vector<TimeStruct>& days) {
     for (const StringParam& text : texts) {
         unsigned year = 0, month = 0, day = 0;
-        if (std::sscanf(text.getString(), "%4u-%2u-%2u", &year, &month, &day) != 3) continue;
+        if (std::sscanf(text.getString().c_str(), "%4u-%2u-%2u", &year, &month, &day) != 3) continue;
         TimeStruct& time = days.emplace_back();
         time.setYear(static_cast<std::uint16_t>(year));
         time.setMonth(static_cast<std::uint16_t>(month));

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <tuple>
 
 #include "base/text/Base64.h"
 #include "base/text/Numbers.h"
@@ -23,6 +24,10 @@ int DetectionAreaV2::setData(const char* data, int length) {
 
 bool DetectionAreaV2::operator==(const DetectionAreaV2& other) const {
     return width_ == other.width_ && height_ == other.height_ && map_ == other.map_;
+}
+
+bool DetectionAreaV2::operator<(const DetectionAreaV2& other) const {
+    return std::tie(width_, height_, map_) < std::tie(other.width_, other.height_, other.map_);
 }
 
 void DetectionAreaV2::toXml(quenor::XmlWriter& out) const {

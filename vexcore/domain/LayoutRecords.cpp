@@ -21,8 +21,6 @@ void removeChannels(std::vector<LayoutWindow>& windows, Condition condition) {
 
 }  // namespace
 
-bool LiveVideoChannel::setDeviceID(const std::string& id) { return setDeviceID(id.c_str()); }
-
 void LiveVideoLayout::addLayoutWindow(const LayoutWindow& window) {
     const LayoutWindow added = window;  // it may be one of the list
     const auto old = std::ranges::find(LayoutWindowList_, added.getWinId(), &LayoutWindow::getWinId);

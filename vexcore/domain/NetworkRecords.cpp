@@ -2,6 +2,7 @@
 
 #include "vexcore/DDNSParam.h"
 #include "vexcore/DDNSParamV2.h"
+#include "vexcore/DevicePort.h"
 #include "vexcore/HostNetwork.h"
 #include "vexcore/IPFilterParam.h"
 #include "vexcore/NTPParam.h"
@@ -11,6 +12,7 @@
 
 namespace vexcore {
 
+void DevicePort::reset() { *this = DevicePort(); }
 void HostNetwork::reset() { *this = HostNetwork(); }
 void PPPoEParam::reset() { *this = PPPoEParam(); }
 void DDNSParam::reset() { *this = DDNSParam(); }

@@ -15,10 +15,7 @@ inline bool haveSameDays(const ScheduleTimeParam& one, const ScheduleTimeParam& 
 }
 
 inline void addOnce(std::vector<AlarmEvent>& events, const AlarmEvent& event) {
-    const bool isThere = std::ranges::any_of(events, [&](const AlarmEvent& other) {
-        return other.getAlarmId() == event.getAlarmId() && other.getAlarmType() == event.getAlarmType();
-    });
-    if (!isThere) events.push_back(event);
+    if (std::ranges::count(events, event) == 0) events.push_back(event);
 }
 
 }  // namespace vexcore

@@ -4,10 +4,8 @@
 #include "dictionary/engine/BinaryForm.h"
 #include "vexcore/AlarmRecordPolicy.h"
 #include "vexcore/DeviceRecordStatReport.h"
-#include "vexcore/ManualRecordPolicy.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/RecordQualityParam.h"
-#include "vexcore/ScheduleRecordParam.h"
 #include "vexcore/ScheduleRecordPolicy.h"
 #include "vexcore/domain/PolicyParts.h"
 #include "vexcore/messages/RecordServiceState.h"
@@ -19,10 +17,8 @@ RecordInfo::RecordInfo(const char* deviceId, const char* deviceIp, int cameraId)
     setDeviceIP(deviceIp);
 }
 
-DeviceRecordStatReport::DeviceRecordStatReport(const char* deviceId, int cameraId)
-    : CameraId_(cameraId), RecordSaveDays_(1) {
-    setDeviceId(deviceId);
-}
+DeviceRecordStatReport::DeviceRecordStatReport(const std::string& deviceId, int cameraId)
+    : DeviceId_(deviceId), CameraId_(cameraId), RecordSaveDays_(1) {}
 
 void RecordServiceState::toXml(quenor::XmlWriter& out) const {
     out.open("State");
@@ -70,19 +66,10 @@ bool AlarmRecordPolicy::operator==(const AlarmRecordPolicy& other) const {
            std::ranges::is_permutation(AlarmEventList_, other.AlarmEventList_);
 }
 
-bool ManualRecordPolicy::operator==(const ManualRecordPolicy& other) const {
-    return PreRecordTime_ == other.PreRecordTime_ && FileLocked_ == other.FileLocked_;
-}
-
 bool ScheduleRecordPolicy::operator==(const ScheduleRecordPolicy& other) const {
     return ScheduleRecordOpenState_ == other.ScheduleRecordOpenState_ &&
            ScheduleRecordType_ == other.ScheduleRecordType_ &&
            haveSameDays(ScheduleTimeParam_, other.ScheduleTimeParam_);
-}
-
-bool ScheduleRecordParam::operator==(const ScheduleRecordParam& other) const {
-    return DeviceId_ == other.DeviceId_ && CameraId_ == other.CameraId_ && EnableRecord_ == other.EnableRecord_ &&
-           ScheduleRecordType_ == other.ScheduleRecordType_ && EnableRecordAudio_ == other.EnableRecordAudio_;
 }
 
 }  // namespace vexcore

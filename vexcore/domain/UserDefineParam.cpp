@@ -8,10 +8,6 @@
 
 namespace vexcore {
 
-bool UserDefineParamItem::setParamItemType(const std::string& type) { return setParamItemType(type.c_str()); }
-bool UserDefineParamItem::setParamItemValue(const std::string& value) { return setParamItemValue(value.c_str()); }
-
-bool UserDefineParam::setParamType(const std::string& type) { return setParamType(type.c_str()); }
 void UserDefineParam::addParamItem(const UserDefineParamItem& item) { ParamItemList_.push_back(item); }
 
 bool UserDefineParam::findParamItemValue(const std::string& type, std::string& value) const {
@@ -34,13 +30,29 @@ UserDefineParam paramOf(const void* record, const quenor::Form& form) {
 }
 
 bool readParam(const UserDefineParam& param, const quenor::Form& form, void* record) {
-    if (std::string_view(param.getParamType()) != form.name) return false;
+    if (param.getParamType() != form.name) return false;
     const std::span fields(form.fields, form.fieldCount);
     for (const UserDefineParamItem& item : param.getParamItemList()) {
-        const auto field = std::ranges::find(fields, std::string_view(item.getParamItemType()), &quenor::Field::name);
+        const auto field = std::ranges::find(fields, item.getParamItemType(), &quenor::Field::name);
         if (field != fields.end()) quenor::textToValue(item.getParamItemValue(), *field, field->in(record));
     }
     return true;
+}
+
+bool matchUserDefineParam(const UserDefineParam& param, const std::vector<UserDefineParam>& filters) {
+    const auto hasItem = [&](const UserDefineParamItem& item) {
+        std::string value;
+        return param.findParamItemValue(item.getParamItemType(), value) && value == item.getParamItemValue();
+    };
+    return filters.empty() || std::ranges::any_of(filters, [&](const UserDefineParam& filter) {
+               const std::string& type = filter.getParamType();
+               return (type.empty() || type == param.getParamType()) &&
+                      std::ranges::all_of(filter.getParamItemList(), hasItem);
+           });
+}
+
+void removeMatchingUserDefineParams(std::vector<UserDefineParam>& params, const std::vector<UserDefineParam>& filters) {
+    std::erase_if(params, [&](const UserDefineParam& param) { return matchUserDefineParam(param, filters); });
 }
 
 }  // namespace vexcore

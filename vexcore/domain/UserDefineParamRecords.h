@@ -30,4 +30,9 @@ std::vector<Record> recordsIn(const std::vector<UserDefineParam>& params) {
     return records;
 }
 
+/// Whether a filter lets a parameter pass: one of its type, or any when the filter has none, with all the filter's
+/// items. No filter at all lets every one pass.
+bool matchUserDefineParam(const UserDefineParam& param, const std::vector<UserDefineParam>& filters);
+void removeMatchingUserDefineParams(std::vector<UserDefineParam>& params, const std::vector<UserDefineParam>& filters);
+
 }  // namespace vexcore

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "vexcore/AreaParamV2.h"
-#include "vexcore/BlindAreaParamV2.h"
 #include "vexcore/ImageFormat.h"
 #include "vexcore/RGBColor.h"
 #include "vexcore/VideoSystem.h"
@@ -80,7 +79,5 @@ bool AreaParamV2::operator==(const AreaParamV2& other) const {
     return isNear(TopX_, other.TopX_) && isNear(TopY_, other.TopY_) && isNear(Width_, other.Width_) &&
            isNear(Height_, other.Height_);
 }
-
-bool BlindAreaParamV2::setAreaName(const std::string& name) { return setAreaName(name.c_str()); }
 
 }  // namespace vexcore

@@ -19,6 +19,7 @@ struct RecordType {
     std::shared_ptr<void> (*copy)(const void* record);
     void (*assign)(void* to, const void* from);
     bool (*equal)(const void* a, const void* b);
+    bool (*isBefore)(const void* a, const void* b);  ///< null for a record without an order
 };
 
 /// Owned without a kind of pointer for each record: that many of them take a compiler minutes.
@@ -30,6 +31,16 @@ std::shared_ptr<void> made(From&&... from) {
 }
 
 template <class Record>
+constexpr auto orderOf() -> bool (*)(const void*, const void*) {
+    if constexpr (requires(Record record) { record < record; }) {
+        return [](const void* a, const void* b) {
+            return *static_cast<const Record*>(a) < *static_cast<const Record*>(b);
+        };
+    }
+    return nullptr;
+}
+
+template <class Record>
 constexpr RecordType recordType() {
     return {
         &Record::form,
@@ -38,7 +49,8 @@ constexpr RecordType recordType() {
         [] { return made<std::vector<Record>>(); },
         [](const void* record) { return made<Record>(*static_cast<const Record*>(record)); },
         [](void* to, const void* from) { *static_cast<Record*>(to) = *static_cast<const Record*>(from); },
-        [](const void* a, const void* b) { return *static_cast<const Record*>(a) == *static_cast<const Record*>(b); }};
+        [](const void* a, const void* b) { return *static_cast<const Record*>(a) == *static_cast<const Record*>(b); },
+        orderOf<Record>()};
 }
 
 /// The records of one file of the dictionary. Produced, each in a source of its own: together they take a compiler

@@ -23,7 +23,7 @@ public:
     void fill(const quenor::Form& form, void* record) {
         if (form.base) fill(*form.base, record);
         for (const quenor::Field& field : std::span(form.fields, form.fieldCount)) {
-            if (field.inXml) fill(field, field.in(record));
+            if (field.inXml && field.isWritten) fill(field, field.in(record));
         }
     }
 
@@ -98,6 +98,20 @@ TEST(OlderRecords, AreCopiedWhole) {
         EXPECT_TRUE(type.equal(record.get(), fresh.get())) << type.form->className;
         EXPECT_EQ(type.equal(copy.get(), fresh.get()), text == xml(type, fresh)) << text;
     }
+}
+
+TEST(OlderRecords, HaveAnOrderThatAgreesWithTheirComparison) {
+    int ordered = 0;
+    for (const RecordType& type : recordTypes()) {
+        if (!type.isBefore) continue;
+        ++ordered;
+        const std::shared_ptr<void> fresh = type.make(), record = filled(type), same = filled(type);
+        EXPECT_FALSE(type.isBefore(record.get(), same.get())) << type.form->className;
+        const bool isBefore = type.isBefore(record.get(), fresh.get()),
+                   isBehind = type.isBefore(fresh.get(), record.get());
+        EXPECT_EQ(isBefore != isBehind, !type.equal(record.get(), fresh.get())) << type.form->className;
+    }
+    EXPECT_GT(ordered, 30);
 }
 
 TEST(OlderRecords, KeepTheirStartValuesWhenNothingCame) {

@@ -70,6 +70,9 @@ TEST(DeviceExAbility, ForgivesADeviceOnlyItsWorkingModesAndLanguages) {
         {"<LanguageAbility><LanguageTypeList><LanguageType LanguageID='2' LanguageName='Deutsch'/></LanguageTypeList>"
          "</LanguageAbility>",
          true, "", "Deutsch"},
+        {"<LanguageAbility><LanguageTypeList><Language LanguageID='2' LanguageName='Deutsch'/></LanguageTypeList>"
+         "</LanguageAbility>",
+         true, "", "Deutsch"},
         {"<NetworkAbility/>", false, "", ""},
         {"<PIRAlarmAbility><PIRAlarmAbilityItem/></PIRAlarmAbility>", false, "", ""},
     };

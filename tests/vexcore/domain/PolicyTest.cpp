@@ -79,6 +79,32 @@ TEST(ScheduleRecordPolicy, ComparesTheDaysInAnyOrder) {
     }
 }
 
+TEST(AlarmPolicy, KeepsEventsThatDifferInAnything) {
+    const auto eventOf = [](int major, int type) {
+        AlarmEvent event;
+        event.setMajorAlarmType(major);
+        event.setAlarmType(type);
+        return event;
+    };
+    AlarmRecordPolicy record;
+    AlarmSnapshotPolicy snapshot;
+    for (const AlarmEvent& event : {eventOf(1, 1), eventOf(2, 1), eventOf(1, 1)}) {
+        record.addAlarmEvent(event);
+        snapshot.addAlarmEvent(event);
+    }
+    const std::vector expected{eventOf(1, 1), eventOf(2, 1)};
+    EXPECT_EQ(record.getAlarmEventList(), expected);
+    EXPECT_EQ(snapshot.getAlarmEventList(), expected);
+
+    // Pictures tell no major type, but some devices do.
+    EXPECT_EQ(createXmlString(snapshot).find("MajorAlarmType"), std::string::npos);
+    EXPECT_TRUE(
+        parseXmlString("<AlarmSnapshotPolicy><AlarmEventList><AlarmEvent MajorAlarmType='2' AlarmType='1'/>"
+                       "</AlarmEventList></AlarmSnapshotPolicy>",
+                       snapshot));
+    EXPECT_EQ(snapshot.getAlarmEventList(), std::vector{eventOf(2, 1)});
+}
+
 TEST(SnapshotFileList, KeepsTheFilesOfACameraTogetherAndNamesThem) {
     SnapshotFileList list;
     const struct {

@@ -62,6 +62,25 @@ TEST(UserDefineParam, HoldsThePTZRecords) {
     EXPECT_EQ(recordsIn<PTZTourNode>(made).at(0).getWaitTime(), 8);  // passes the speed over
 }
 
+TEST(UserDefineParam, PassesFilters) {
+    const UserDefineParam preset = param("Preset", {{"CameraId", "3"}, {"PresetId", "5"}});
+    const struct {
+        std::vector<UserDefineParam> filters;
+        bool passes;
+    } cases[] = {
+        {{}, true},
+        {{param("Preset", {})}, true},
+        {{param("preset", {})}, false},
+        {{param("", {{"CameraId", "3"}})}, true},
+        {{param("Preset", {{"CameraId", "3"}, {"PresetId", "6"}})}, false},
+        {{param("Tour", {}), param("Preset", {{"PresetId", "5"}})}, true},
+    };
+    for (const auto& [filters, passes] : cases) EXPECT_EQ(matchUserDefineParam(preset, filters), passes);
+    std::vector<UserDefineParam> params{preset, param("Tour", {}), preset};
+    removeMatchingUserDefineParams(params, {param("Preset", {})});
+    EXPECT_EQ(params, std::vector{param("Tour", {})});
+}
+
 TEST(UserDefineParam, HoldsRecordsThatOthersWrote) {
     const std::string tooLong(33, 'x');
     PTZPreset preset;

@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include "vexcore/DeviceExAbility.h"
+#include "vexcore/LoiterParam.h"
+#include "vexcore/MonitorAbility.h"
+#include "vexcore/MulticastParam.h"
+#include "vexcore/PerimeterParam.h"
+#include "vexcore/PixelToRealSize.h"
+#include "vexcore/ROIAbility.h"
+#include "vexcore/TimeZoneAbility.h"
+#include "vexcore/TripWireParam.h"
+#include "vexcore/VideoLoseDetectionEvent.h"
+#include "vexcore/domain/RecordXml.h"
+
+// What devices and older programs write otherwise than the kit does.
+
+namespace vexcore {
+namespace {
+
+const std::string ruleBegin = "<LoiterParam IsGetDetail='true'><IntelligeBaseParam/><RegionList>";
+const std::string ruleEnd = "</RegionList></LoiterParam>";
+
+template <class Content>
+std::string readAndWritten(const std::string& text) {
+    Content content;
+    EXPECT_TRUE(parseXmlString(text, content)) << text;
+    return createXmlString(content);
+}
+
+TEST(ForeignXml, NamesTheItemsOfAListOtherwise) {
+    const struct {
+        std::string (*read)(const std::string& text);
+        std::string begin, item, end;
+    } cases[] = {
+        {readAndWritten<LoiterParam>, ruleBegin, "Region MinTime='7'", ruleEnd},
+        {readAndWritten<PolygonArea>, "<PolygonArealist>", "QNPoint AttrXval='1'", "</PolygonArealist>"},
+        {readAndWritten<LanguageAbility>, "<LanguageAbility><LanguageTypeList>",
+         "LanguageType LanguageID='2' LanguageName='Deutsch'", "</LanguageTypeList></LanguageAbility>"},
+        {readAndWritten<MonitorAbility>, "<MonitorAbility monitorId='1'>",
+         "MonitorResolution monitorResolutionId='1' monitorType='2' monitorResolutionName='VGA'", "</MonitorAbility>"},
+        {readAndWritten<TimeZoneAbility>, "<TimeZoneAbility>", "TimeZoneType TimeZoneId='3'", "</TimeZoneAbility>"},
+        {readAndWritten<ROIAbility>, "<ROIAbility>", "LevelQPMap Level='1' QP='30'", "</ROIAbility>"},
+        {readAndWritten<FileSystemAbility>, "<FileSystemAbility>", "FileSystem FileSystemType='1'",
+         "</FileSystemAbility>"},
+        {readAndWritten<VideoResolutionAbility>, "<VideoResolutionAbility><BitRateTypeList>", "BitRateType value='2'",
+         "</BitRateTypeList></VideoResolutionAbility>"},
+        {readAndWritten<std::vector<MulticastParam>>, "<MulticastParamConfig>",
+         "MulticastParam EnableFlag='true' Port='5' Interval='1' IP='239.0.0.1' IPProtoVer='1'",
+         "</MulticastParamConfig>"},
+        {readAndWritten<std::vector<VideoLoseDetectionEvent>>, "<VideoLoseDetectionEventList>",
+         "VideoLoseDetectionEvent CameraId='4'", "</VideoLoseDetectionEventList>"},
+    };
+    for (const auto& [read, begin, item, end] : cases) {
+        const std::string usual = "<" + item + "/>", other = "<Other" + item.substr(item.find(' ')) + "/>";
+        const std::string expected = read(begin + usual + usual + end);
+        EXPECT_NE(expected, read(begin + end));
+        EXPECT_EQ(read(begin + other + other + end), expected);
+        // What stands beside items, or has nothing that they have, is none.
+        EXPECT_EQ(read(begin + usual + other + usual + end), expected);
+        EXPECT_EQ(read(begin + "<Comment text='none'/>" + end), read(begin + end));
+    }
+}
+
+TEST(ForeignXml, NeverTakesAnAttributeOfADiskForAFileSystem) {
+    FileSystemAbility disk;
+    EXPECT_TRUE(parseXmlString("<FileSystemAbility><DiskAttribute DiskAttributeType='3'/></FileSystemAbility>", disk));
+    EXPECT_TRUE(disk.getFileSystemList().empty());
+    ASSERT_EQ(disk.getDiskAttributeList().size(), 1u);
+    EXPECT_EQ(disk.getDiskAttributeList()[0].getDiskAttribute(), 3);
+}
+
+TEST(ForeignXml, NamesTheNumbersOfAListOtherwise) {
+    AVStreamAttributeAbility ability;
+    EXPECT_TRUE(
+        parseXmlString("<AVStreamAttributeAbility><SVCStreamIDList><SVCStreamID SVCStreamID='4'/><SVCStreamID/>"
+                       "<SVCStreamID value='5'/></SVCStreamIDList><FrameSkipIntervalList><Interval Frames='6'/>"
+                       "</FrameSkipIntervalList></AVStreamAttributeAbility>",
+                       ability));
+    EXPECT_EQ(ability.getSVCStreamIDList(), (std::vector{4, 5}));
+    EXPECT_EQ(ability.getFrameSkipIntervalList(), std::vector{6});
+}
+
+TEST(ForeignXml, LeavesOutWhatARegionHasInCommonWithTheOneBefore) {
+    LoiterParam loiter;
+    ASSERT_TRUE(parseXmlString(ruleBegin +
+                                   "<Region MinTime='7'><PolygonArealist><QNPoint AttrXval='1' AttrYval='2'/>"
+                                   "<QNPoint AttrYval='3'/></PolygonArealist></Region><Region TargetType='4'/>" +
+                                   ruleEnd,
+                               loiter));
+    const auto& regions = loiter.getLoiterRegionParamList();
+    ASSERT_EQ(regions.size(), 2u);
+    EXPECT_EQ(regions[0].getRegion().getVecPoints(), (std::vector{QNPoint(1, 2), QNPoint(1, 3)}));
+    EXPECT_EQ(regions[1].getMinTime(), 7);
+    EXPECT_EQ(regions[1].getTargetType(), 4);
+    EXPECT_TRUE(regions[1].getRegion().getVecPoints().empty()) << "each region has a shape of its own";
+
+    TripWireParam wire;
+    ASSERT_TRUE(
+        parseXmlString("<TripWireParam IsGetDetail='true'><IntelligeBaseParam/><RegionList>"
+                       "<Region><LineCross LineCrossStartX='1' LineCrossEndX='2'/></Region><Region/>"
+                       "<Region><LineCross LineCrossEndX='3'/></Region></RegionList></TripWireParam>",
+                       wire));
+    const auto& lines = wire.getTripWireRegionParamList();
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines[1].getLineCross().getLineCrossEndX(), 2);
+    EXPECT_EQ(lines[2].getLineCross().getLineCrossStartX(), 0) << "a line is told whole";
+}
+
+}  // namespace
+}  // namespace vexcore
