@@ -104,7 +104,7 @@ int AVConnector::read(AVData& frame, int timeoutMs) {
 }
 
 void AVConnector::complete(AVData& frame) {
-    frame.setCameraNo(cameraId_);
+    channel_.nameSource(frame, cameraId_);
     const std::lock_guard guard(mutex_);
     if (frame.getStreamFormat() == AVData::ElementaryStream && frame.getFrameRate() > 0) {
         quality_.setFrameRate(frame.getFrameRate());

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "vexcore/AVDescription.h"
 #include "vexcore/messages/AddressRequest.h"
 #include "vexcore/messages/AddressResponse.h"
 #include "vexcore/messages/DataChannelRequestCommand.h"
@@ -18,6 +19,11 @@ constexpr int overTcp = 2;
 }  // namespace
 
 DataChannel::DataChannel(const DeviceInfoEx& device, int timeoutMs) : device_(device), timeoutMs_(timeoutMs) {}
+
+void DataChannel::nameSource(AVDescription& frame, int cameraId) const {
+    frame.setCameraNo(cameraId);
+    if (*device_.getDeviceID() != '\0') frame.setDeviceId(device_.getDeviceID());
+}
 
 int DataChannel::open(Kind kind, const std::function<int()>& begin) {
     isBrief_ = kind == Kind::alarms;

@@ -17,6 +17,8 @@
 
 namespace vexcore {
 
+class AVDescription;
+
 /// A login, and a connection of its own over which a device sends or takes media. It is opened once. Any thread may
 /// close it: whoever waits for the device then gets -503 at once.
 class DataChannel {
@@ -35,6 +37,8 @@ public:
     /// The same for several, whose goodbyes together take no longer than one.
     static void close(const std::vector<DataChannel*>& channels);
 
+    /// Says of a frame where it comes from. Its own head knows no more than the beginning of an id.
+    void nameSource(AVDescription& frame, int cameraId) const;
     /// By which address of this computer the device is reached; empty before anything was said to it.
     std::string getLocalIp() const;
 

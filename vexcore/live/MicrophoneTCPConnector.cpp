@@ -27,7 +27,7 @@ int MicrophoneTCPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
     AVPacketHead head;
     const auto next = [&] { return nextStreamFrame(packets_, head, frame); };
     const int result = receiveNext(*channel_.media(), packets_, next, timeoutMs);
-    if (result == 0) frame.setCameraNo(cameraId_);
+    if (result == 0) channel_.nameSource(frame, cameraId_);
     return result;
 }
 

@@ -75,7 +75,7 @@ int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeout
         if (isOurs(head, frame)) {
             lastOurs_ = now;
             group_.keepSender();
-            frame.setCameraNo(cameraId_);
+            channel_.nameSource(frame, cameraId_);
             return 0;
         }
         constexpr int hasLeft = -212;  // which the session can't tell while others send to the group

@@ -24,6 +24,7 @@ public:
     // Once it is open.
 
     DeviceConnection& connection() { return *channel_.media(); }
+    void nameSource(AVDescription& frame) const { channel_.nameSource(frame, cameraId_); }
     RtpChannel& rtp() { return rtp_; }
     /// How the device codes its sound, or wants to have it.
     const AudioInfo& getAudioInfo() const { return audio_; }

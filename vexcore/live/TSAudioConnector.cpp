@@ -17,7 +17,7 @@ int TSAudioTCPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
     AVPacketHead head;
     const auto next = [&] { return nextStreamFrame(packets_, head, frame); };
     const int result = receiveNext(channel_.connection(), packets_, next, timeoutMs);
-    if (result == 0) frame.setCameraNo(cameraId_);
+    if (result == 0) channel_.nameSource(frame);
     return result;
 }
 
@@ -26,7 +26,7 @@ int TSAudioRTPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
     Bytes body;
     if (const int result = channel_.rtp().receive(head, body, timeoutMs)) return result;
     const int result = readStreamFrame(head, body, frame);
-    if (result == 0) frame.setCameraNo(cameraId_);
+    if (result == 0) channel_.nameSource(frame);
     return result;
 }
 

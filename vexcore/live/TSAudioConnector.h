@@ -11,7 +11,7 @@ namespace vexcore {
 class TSAudioConnector : public FrameSource {
 public:
     TSAudioConnector(const DeviceInfoEx& device, int cameraId, TSAudioChannel::Carrier carrier)
-        : channel_(device, cameraId, TSAudioChannel::Way::fromDevice, carrier), cameraId_(cameraId) {}
+        : channel_(device, cameraId, TSAudioChannel::Way::fromDevice, carrier) {}
 
     int open() { return channel_.open(); }
     void close() { channel_.close(); }
@@ -19,7 +19,6 @@ public:
 
 protected:
     TSAudioChannel channel_;
-    const int cameraId_;
 };
 
 class TSAudioTCPConnector : public TSAudioConnector {

@@ -25,7 +25,7 @@ int UnicastAVDataConnector::read(AVData& frame, bool noWait, bool allowReceive, 
     const int result =
         onlyHeld ? packets_.next(frame) : receiveFrame(*channel_.media(), packets_, frame, noWait ? 0 : timeoutMs);
     isDrained_ = result == MediaPacketReader::NotYet;
-    if (result == 0) frame.setCameraNo(cameraId_);
+    if (result == 0) channel_.nameSource(frame, cameraId_);
     return result;
 }
 

@@ -161,6 +161,23 @@ TEST_F(LiveCamera, DescribesItsFrames) {
     EXPECT_EQ(camera_.read(small), -2);
 }
 
+/// The cameras of one maker have ids that begin alike, and a frame's own head has no room for more.
+TEST_F(LiveCamera, SaysWhichOfManyItIs) {
+    const OlderDevice device({"--clip", clip_.path(), "--id", "MAKER-0001-GATE"});
+    const struct {
+        const char* given;
+        const char* told;
+    } cases[] = {{"MAKER-0001-GATE", "MAKER-0001-GATE"}, {"", "MAKER-0001"}};
+    for (const auto& [given, told] : cases) {
+        RemoteCamera2 camera(testAccount(device.port(), given), 1, 1);
+        ASSERT_EQ(camera.open(), 0);
+        AVFrameData frame;
+        while (camera.readEx(frame, false, true) == readAgain) {
+        }
+        EXPECT_STREQ(frame.getDeviceId(), told);
+    }
+}
+
 TEST_F(LiveCamera, IsSteeredWhileItIsRead) {
     device_.tell("media delay=5");
     EXPECT_EQ(camera_.pause(), -503);
