@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "base/text/CharSet.h"
+#include "base/text/Encoding.h"
 
 namespace quenor {
 namespace {

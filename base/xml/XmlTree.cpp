@@ -5,7 +5,7 @@
 
 #include "base/Settings.h"
 #include "base/log/DebugPrinter.h"
-#include "base/text/CharSet.h"
+#include "base/text/Encoding.h"
 #include "base/xml/XmlDocument.h"
 #include "base/xml/XmlElement.h"
 #include "base/xml/XmlWriter.h"

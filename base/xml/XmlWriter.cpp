@@ -1,6 +1,6 @@
 #include "base/xml/XmlWriter.h"
 
-#include "base/text/CharSet.h"
+#include "base/text/Encoding.h"
 
 namespace quenor {
 namespace {

@@ -10,7 +10,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "base/text/CharSet.h"
+#include "base/text/Encoding.h"
 #include "base/text/Numbers.h"
 
 namespace quenor {

@@ -172,7 +172,7 @@ def source(file, structs):
     return f'''// Produced from dictionary/vexcore/{file}.dict: change the entries there.
 #include <cstddef>
 
-#include "base/text/CharSet.h"
+#include "base/text/Encoding.h"
 #include "base/text/Strings.h"
 #include "dictionary/engine/ByHand.h"
 #include "dictionary/engine/Order.h"

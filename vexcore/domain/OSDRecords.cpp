@@ -1,6 +1,6 @@
 #include <tuple>
 
-#include "base/text/CharSet.h"
+#include "base/text/Encoding.h"
 #include "base/text/Numbers.h"
 #include "dictionary/engine/BinaryForm.h"
 #include "dictionary/engine/XmlForm.h"

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "base/text/CharSet.h"
+#include "base/text/Encoding.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/live/MessageListenerSafe.h"
 #include "vexcore/live/RecordFileSink.h"

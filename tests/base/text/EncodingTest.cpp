@@ -1,4 +1,4 @@
-#include "base/text/CharSet.h"
+#include "base/text/Encoding.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -24,7 +24,7 @@ std::string fromHex(const std::string& digits) {
 
 }  // namespace
 
-TEST(CharSet, AgreesWithPythonOverTheWholeCodePage) {
+TEST(Encoding, AgreesWithPythonOverTheWholeCodePage) {
     std::FILE* table = popen(("python3 '" + testFolder() + "/base/text/code-page-936.py'").c_str(), "r");
     ASSERT_NE(table, nullptr);
     char direction[8], source[16], expected[16];
@@ -46,7 +46,7 @@ TEST(CharSet, AgreesWithPythonOverTheWholeCodePage) {
     EXPECT_EQ(utf8ToDbcs("€"), "\x80");
 }
 
-TEST(CharSetDeathTest, NeedsNoFileDescriptorWhenItFirstConverts) {
+TEST(EncodingDeathTest, NeedsNoFileDescriptorWhenItFirstConverts) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // a process of its own, which has converted nothing yet
     const auto convert = [] {
         const rlimit none{0, 0};
@@ -57,7 +57,7 @@ TEST(CharSetDeathTest, NeedsNoFileDescriptorWhenItFirstConverts) {
     EXPECT_EXIT(convert(), testing::ExitedWithCode(0), "");
 }
 
-TEST(CharSet, TellsUtf8FromOtherTexts) {
+TEST(Encoding, TellsUtf8FromOtherTexts) {
     const struct {
         const char* text;
         int result;
@@ -82,7 +82,7 @@ TEST(CharSet, TellsUtf8FromOtherTexts) {
     for (const auto& c : cases) EXPECT_EQ(checkUtf8(c.text), c.result) << testing::PrintToString(c.text);
 }
 
-TEST(CharSet, LeavesTextsThatAreInTheWantedForm) {
+TEST(Encoding, LeavesTextsThatAreInTheWantedForm) {
     EXPECT_EQ(gb2312ToUtf8("\xD6\xD0"), "中");
     EXPECT_EQ(gb2312ToUtf8("中"), "中");
     EXPECT_EQ(gb2312ToUtf8("abc"), "abc");
@@ -90,7 +90,7 @@ TEST(CharSet, LeavesTextsThatAreInTheWantedForm) {
     EXPECT_EQ(utf8ToGb2312("\xD6\xD0"), "\xD6\xD0");
 }
 
-TEST(CharSet, ConvertsOnBehindWhatItCannotConvert) {
+TEST(Encoding, ConvertsOnBehindWhatItCannotConvert) {
     EXPECT_EQ(utf8ToDbcs("a📷b"), "a?b");
     EXPECT_EQ(dbcsToUtf8("a\xFF\xD6\xD0"), "a\uFFFD中");
     EXPECT_EQ(dbcsToUtf8("a\xD6"), "a\uFFFD");
@@ -98,7 +98,7 @@ TEST(CharSet, ConvertsOnBehindWhatItCannotConvert) {
     EXPECT_EQ(utf8ToDbcs(dbcsToUtf8("a" + text)), "a" + text);
 }
 
-TEST(CharSet, KnowsCharacterSetsByNumber) {
+TEST(Encoding, KnowsCharacterSetsByNumber) {
     const char* names[] = {"gbk", "gb2312", "utf-8", "gbk", "utf-16", "gbk", "gbk"};
     for (int set = -1; set <= 5; ++set) EXPECT_STREQ(charSetName(set), names[set + 1]);
     EXPECT_EQ(convertCharSet("\xD6\xD0", 0, 1), "中");
@@ -107,13 +107,13 @@ TEST(CharSet, KnowsCharacterSetsByNumber) {
     EXPECT_EQ(reconvertedLength("a📷", 1), 2);
 }
 
-TEST(CharSet, ConvertsWideTexts) {
+TEST(Encoding, ConvertsWideTexts) {
     EXPECT_EQ(stringToWideString("a中📷"), L"a中📷");
     EXPECT_EQ(wideToUtf8String(L"a中📷"), "a中📷");
     EXPECT_EQ(wideToDbcsString(L"a中📷"), "a\xD6\xD0?");
 }
 
-TEST(CharSet, ConvertsIntoABuffer) {
+TEST(Encoding, ConvertsIntoABuffer) {
     char buffer[5];
     const auto convert = [&](const char* from, std::string source, const char* to, unsigned size) {
         std::fill_n(buffer, sizeof buffer, 'x');
