@@ -16,7 +16,7 @@ enum ES_STREAM_TYPE : int {
     G729 = 106,
     AMR = 107,
     RAW_PCM = 108,
-    None = 255,
+    NoEncoder = 255,
 };
 
 }  // namespace vexcore::EncoderType

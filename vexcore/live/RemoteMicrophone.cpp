@@ -68,7 +68,7 @@ int RemoteMicrophone::readTS(AVFrameData& frame) {
     if (!source) return notOpen;
     if (const int result = state_->reader.readTS(source, frame, {})) return result;
     // These pieces say nothing about themselves.
-    if (frame.getESStreamType() != 0) frame.setEncoderType(EncoderType::None);
+    if (frame.getESStreamType() != 0) frame.setEncoderType(EncoderType::NoEncoder);
     frame.setESStreamType(0);
     frame.setFrameType(0);
     frame.setSequenceId(0);

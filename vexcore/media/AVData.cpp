@@ -4,7 +4,7 @@
 
 namespace vexcore {
 
-AVData::AVData() : AVStreamDescription(EncoderType::None) {}
+AVData::AVData() : AVStreamDescription(EncoderType::NoEncoder) {}
 
 AVData& AVData::operator=(const AVData& other) {
     AVStreamDescription::operator=(other);

@@ -7,7 +7,7 @@
 
 namespace vexcore {
 
-AVDataEX::AVDataEX() : AVStreamDescription(EncoderType::None) {}
+AVDataEX::AVDataEX() : AVStreamDescription(EncoderType::NoEncoder) {}
 
 AVDataEX::AVDataEX(const AVDataEX& other) : AVStreamDescription(other), pieces_(other.pieces_) {}
 

@@ -12,7 +12,7 @@ public:
 
     /// Called when a recording begins anew.
     virtual bool reset() = 0;
-    /// A value of EncoderType::ES_STREAM_TYPE; None packs no sound.
+    /// A value of EncoderType::ES_STREAM_TYPE; NoEncoder packs no sound.
     virtual void setAudioType(int type) = 0;
     virtual void setVideoType(int type) = 0;
 

@@ -35,7 +35,7 @@ struct MPEG_TS_Packager::State {
     /// The one stream of a kind that addStreamEx looks after.
     struct Only {
         std::uint16_t pid = 0;
-        int encoderType = EncoderType::None;
+        int encoderType = EncoderType::NoEncoder;
     };
     Only video, audio;
     int lastVideo = 0, lastAudio = 0;

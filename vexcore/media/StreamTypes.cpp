@@ -27,7 +27,7 @@ const StreamType* findStreamType(int encoderType) {
 int findEncoderType(std::uint8_t type) {
     const auto* found =
         std::find_if(std::begin(Types), std::end(Types), [&](const StreamType& row) { return row.type == type; });
-    return found == std::end(Types) ? EncoderType::None : found->encoderType;
+    return found == std::end(Types) ? EncoderType::NoEncoder : found->encoderType;
 }
 
 const char* streamName(int encoderType) {

@@ -1,3 +1,5 @@
+#include <X11/Xlib.h>  // a program with windows has its macros: None, Status, Success ...
+
 #include <iostream>
 
 #include "headers.h"

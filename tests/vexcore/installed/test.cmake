@@ -11,6 +11,7 @@ run(${CMAKE_COMMAND} -G Ninja -S ${CMAKE_CURRENT_LIST_DIR} -B ${folder}/build -D
     -D CMAKE_PREFIX_PATH=${folder}/prefix)
 run(${CMAKE_COMMAND} --build ${folder}/build)
 run(${folder}/build/program)
+run(${python} ${CMAKE_CURRENT_LIST_DIR}/functions.py ${folder}/prefix/include ${build}/vexcore/libvexcore.so)
 run(${python} ${CMAKE_CURRENT_LIST_DIR}/readme_programs.py ${folder}/build)
 
 # The program asks for the library with exactly these records.

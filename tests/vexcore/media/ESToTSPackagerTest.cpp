@@ -123,7 +123,7 @@ TEST(ESToTSPackager, PacksFramesInPieces) {
 TEST(ESToTSPackager, PacksNothingWithoutAStreamForIt) {
     ESToTSPackager packager;
     packager.setVideoType(EncoderType::H264);
-    packager.setAudioType(EncoderType::None);
+    packager.setAudioType(EncoderType::NoEncoder);
     unsigned char out[1880];
     AVData sound;
     sound.setESStreamType(AVData::Audio);

@@ -31,7 +31,7 @@ TEST(MPEG_TS_Packager, KeepsOneStreamOfAKind) {
     EXPECT_EQ(packager.addStreamEx(4096, EncoderType::G7231), 0x1021);
     EXPECT_EQ(packager.addStreamEx(4096, EncoderType::H264), 0x1011);
     EXPECT_EQ(packager.addStreamEx(4096, EncoderType::MJPEG), 0x1012);
-    EXPECT_EQ(packager.addStreamEx(4096, EncoderType::None), MPEG_TS_Packager::NoStream);
+    EXPECT_EQ(packager.addStreamEx(4096, EncoderType::NoEncoder), MPEG_TS_Packager::NoStream);
     AVData frame;
     frame.setData("x", 1);
     EXPECT_EQ(packager.countPackets(0x1011, &frame), 0);
