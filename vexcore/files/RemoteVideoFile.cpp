@@ -4,7 +4,6 @@
 #include <limits>
 #include <span>
 #include <string>
-#include <vector>
 
 #include "base/time/DateTime.h"
 #include "dictionary/engine/ByteFields.h"
@@ -18,6 +17,7 @@
 #include "vexcore/messages/FileSeek.h"
 #include "vexcore/messages/FileTime.h"
 #include "vexcore/messages/FileValue.h"
+#include "vexcore/messages/RecordInfoList.h"
 #include "vexcore/protocol/Timeouts.h"
 #include "vexcore/protocol/UdpCommandHead.h"
 #include "vexcore/session/FrameReceiver.h"
@@ -119,7 +119,9 @@ int RemoteVideoFile::open(const RecordInfo& record, bool flag) {
     wanted.setRecordEndTime(end);
     wanted.setStructRecordBeginTime(beginTime);
     wanted.setStructRecordEndTime(endTime);
-    const std::string body = createXmlString(std::vector<RecordInfo>{wanted}) + '\0';
+    RecordInfoList records;
+    records.setRecordInfoList({wanted});
+    const std::string body = createXmlString(records) + '\0';
     return state_->open([&](Exchange exchange) { return exchange.sendBytes(719, body, flag ? 1 : 2); });
 }
 
