@@ -102,6 +102,11 @@ struct Field {
     void* in(void* record) const { return static_cast<char*>(record) + offset; }
     /// Its items or fields stand in the struct's own element.
     bool isHere() const { return name[0] == '.'; }
+    /// It is a child element, else an attribute.
+    bool isChild() const {
+        if (kind == Kind::record) return !isHere();
+        return kind == Kind::records || kind == Kind::values || kind == Kind::valueSet;
+    }
 };
 
 /// What the engine knows of a struct. Produced from its entry, one constant for each struct.

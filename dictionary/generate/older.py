@@ -2,6 +2,7 @@
 import re
 
 import check
+import compare
 import cpp
 import entries
 
@@ -99,7 +100,7 @@ def methods(struct):
     constructors = [text for text, _ in own if text.startswith(struct.name + '(')]
     if constructors and f'{struct.name}()' not in constructors:
         own = [(f'{struct.name}() = default', '')] + own
-    if not has_own_comparison(struct):
+    if not compare.has_own(struct):
         own = own + [(f'bool operator==(const {struct.name}& other) const', '')]
     if 'ordered' in struct.words:
         own = own + [(f'bool operator<(const {struct.name}& other) const', '')]
@@ -111,35 +112,6 @@ def by_hand(struct):
     own = XML_BY_HAND * ('xml-by-hand' in struct.words) + BODY_BY_HAND * (struct.body == [entries.BY_HAND])
     friends = ''.join(f'    friend struct quenor::ByHand;\n' for _ in own[:1])
     return friends + ''.join(f'    {text};\n' for text, _ in own)
-
-
-def has_own_comparison(struct):
-    return any('operator==' in text for text, _ in struct.methods)
-
-
-def comparison(struct):
-    if has_own_comparison(struct) or entries.BY_HAND in struct.words:
-        return ''
-    same = [f'{struct.base}::operator==(other)'] if struct.base else []
-    same += [f'quenor::equalsIgnoreCase({field.name}_, other.{field.name}_)' if 'nocase' in field.words else
-             f'{field.name}_ == other.{field.name}_' for field in compared(struct)]
-    given = 'other' if same else ''
-    all_same = ' &&\n           '.join(same) or 'true'
-    return f'bool {struct.name}::operator==(const {struct.name}& {given}) const {{\n    return {all_same};\n}}\n'
-
-
-def compared(struct):
-    return [field for field in struct.fields if 'uncompared' not in field.words]
-
-
-def order(struct):
-    if 'ordered' not in struct.words:
-        return ''
-    fields = [f'quenor::order{"IgnoringCase" * ("nocase" in field.words)}({field.name}_, other.{field.name}_)'
-              for field in compared(struct)]
-    all_fields = ',\n                             '.join(fields)
-    return (f'bool {struct.name}::operator<(const {struct.name}& other) const {{\n'
-            f'    return quenor::isBefore({{{all_fields}}});\n}}\n')
 
 
 def header(struct, by_name):
@@ -165,7 +137,7 @@ def header(struct, by_name):
 
 def definitions(struct):
     cutting = ''.join(setter(field, struct.name + '::') for field in struct.fields if 'cut' in field.words)
-    return cpp.form(struct) + cutting + comparison(struct) + order(struct) + '\n'
+    return cpp.form(struct) + cutting + compare.equality(struct) + compare.order(struct) + '\n'
 
 
 def source(file, structs):

@@ -12,6 +12,7 @@ public:
     static constexpr int Video = 1, Audio = 2;                                          ///< kinds of elementary streams
     static constexpr int IFrame = 1, PFrame = 2;                                        ///< frame types
 
+    /// As the application gave it; without one, the first ten characters of what the device tells.
     const char* getDeviceId() const { return deviceId_; }
     /// False for none or one of more than 32 characters; the old one then stays.
     bool setDeviceId(const char* id) {

@@ -8,7 +8,7 @@ namespace vexcore {
 
 class ProtocolConfigAbility;
 
-/// The protocols that a device offers, as XML text, as devices take and give it.
+/// ProtocolConfigAbility as the XML text in which it travels.
 class VEXCORE_API ProtocolConfigAbilityXml {
 public:
     /// False, with nothing changed, for a text that can't be read. An element without items changes nothing either.

@@ -9,7 +9,7 @@ namespace vexcore {
 
 class ProtocolConfigParam;
 
-/// The protocol that a device speaks, as XML text, as devices take and give it.
+/// ProtocolConfigParam as the XML text in which it travels.
 class VEXCORE_API ProtocolConfigParamXml {
 public:
     /// False, with nothing changed, for a text that can't be read. An element without items changes nothing either.

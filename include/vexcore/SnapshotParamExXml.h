@@ -8,7 +8,7 @@ namespace vexcore {
 
 class SnapshotParamEX;
 
-/// Where a device stores its pictures, as XML text, as devices take and give it.
+/// SnapshotParamEX as the XML text in which it travels.
 class VEXCORE_API SnapshotParamExXml {
 public:
     /// False, with nothing changed, for a text that can't be read. An element without items changes nothing either.

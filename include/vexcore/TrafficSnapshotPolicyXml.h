@@ -8,7 +8,7 @@ namespace vexcore {
 
 class TrafficSnapshotPolicy;
 
-/// What makes traffic cameras take pictures, as XML text, as devices take and give it.
+/// TrafficSnapshotPolicy as the XML text in which it travels.
 class VEXCORE_API TrafficSnapshotPolicyXml {
 public:
     /// False, with nothing changed, for a text that can't be read. An element without items changes nothing either.

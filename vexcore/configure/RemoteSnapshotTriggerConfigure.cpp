@@ -1,10 +1,11 @@
-#include "vexcore/AVData.h"
 #include "vexcore/RemoteSnapshotTriggerConfigure.h"
+#include "vexcore/AVData.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/messages/CameraID.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/session/DeviceCall.h"
 #include "vexcore/session/DeviceConnection.h"
+#include "vexcore/session/FrameReceiver.h"
 #include "vexcore/session/PictureReceiver.h"
 
 namespace vexcore {
@@ -38,7 +39,7 @@ int RemoteSnapshotTriggerConfigure::getSnapshotPicture(int camera, AVData& pictu
         PictureReceiver receiver;
         AVData taken;
         const int result = receiver.receive(*device, taken, getTimeout());
-        taken.setCameraNo(camera);
+        nameSource(taken, getDeviceInfo(), camera);
         return result == 0 ? keep(taken, picture) : result;
     });
 }

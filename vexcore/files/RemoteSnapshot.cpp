@@ -10,6 +10,7 @@
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/session/DeviceCall.h"
 #include "vexcore/session/DeviceConnection.h"
+#include "vexcore/session/FrameReceiver.h"
 #include "vexcore/session/PictureReceiver.h"
 
 namespace vexcore {
@@ -50,7 +51,7 @@ int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData
         if (deadline.left() == 0) return noPicture;
         pause(*device, deadline.left());
     }
-    picture.setCameraNo(wanted.getCameraID());
+    nameSource(picture, getDeviceInfo(), wanted.getCameraID());
     return 0;
 }
 
@@ -59,7 +60,7 @@ int RemoteSnapshot::getSnapshotPictureV2(const RemoteSnapshotParam& wanted, AVDa
     if (!device) return notOpen;
     if (const int result = this->device().send(902, wanted)) return result;
     const int result = pictures_->receiver.receive(*device, picture, getTimeout());
-    if (result == 0) picture.setCameraNo(wanted.getCameraID());
+    if (result == 0) nameSource(picture, getDeviceInfo(), wanted.getCameraID());
     return result;
 }
 

@@ -9,6 +9,7 @@
 #include "vexcore/files/QNRecordRetriever.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"
+#include "vexcore/session/FrameReceiver.h"
 
 namespace vexcore {
 namespace {
@@ -66,7 +67,7 @@ struct RemoteVideoFileV2::State {
         if (!present) return notOpen;
         for (;;) {
             if (const int result = move(*present, found->frame)) return result;
-            found->frame.setCameraNo(camera);
+            nameSource(found->frame, device, camera);
             // Some frames have no place in a program stream.
             if (const int result = ((*reader).*form)(found, out, {}); result != notPacked) return result;
         }

@@ -2,13 +2,13 @@
 
 #include <utility>
 
-#include "vexcore/AVDescription.h"
 #include "vexcore/messages/AddressRequest.h"
 #include "vexcore/messages/AddressResponse.h"
 #include "vexcore/messages/DataChannelRequestCommand.h"
 #include "vexcore/messages/DataChannelResponseCommand.h"
 #include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/ResponseCommand.h"
+#include "vexcore/session/FrameReceiver.h"
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
@@ -21,8 +21,7 @@ constexpr int overTcp = 2;
 DataChannel::DataChannel(const DeviceInfoEx& device, int timeoutMs) : device_(device), timeoutMs_(timeoutMs) {}
 
 void DataChannel::nameSource(AVDescription& frame, int cameraId) const {
-    frame.setCameraNo(cameraId);
-    if (*device_.getDeviceID() != '\0') frame.setDeviceId(device_.getDeviceID());
+    vexcore::nameSource(frame, device_, cameraId);
 }
 
 int DataChannel::open(Kind kind, const std::function<int()>& begin) {

@@ -37,7 +37,7 @@ public:
     /// The same for several, whose goodbyes together take no longer than one.
     static void close(const std::vector<DataChannel*>& channels);
 
-    /// Says of a frame where it comes from. Its own head knows no more than the beginning of an id.
+    /// Says of a frame that it comes from this device.
     void nameSource(AVDescription& frame, int cameraId) const;
     /// By which address of this computer the device is reached; empty before anything was said to it.
     std::string getLocalIp() const;

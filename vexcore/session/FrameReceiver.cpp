@@ -30,4 +30,9 @@ int receiveFrame(DeviceConnection& connection, MediaPacketReader& packets, AVDat
         connection, packets, [&] { return packets.next(frame); }, timeoutMs);
 }
 
+void nameSource(AVDescription& frame, const DeviceInfoEx& device, int cameraId) {
+    frame.setCameraNo(cameraId);
+    if (*device.getDeviceID() != '\0') frame.setDeviceId(device.getDeviceID());
+}
+
 }  // namespace vexcore

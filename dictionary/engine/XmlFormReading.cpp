@@ -1,29 +1,20 @@
-#include "dictionary/engine/XmlForm.h"
-
 #include <algorithm>
-#include <iterator>
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "base/log/DebugPrinter.h"
 #include "base/text/Numbers.h"
+#include "dictionary/engine/ItemNames.h"
 #include "dictionary/engine/RecordMemory.h"
 #include "dictionary/engine/Value.h"
+#include "dictionary/engine/XmlForm.h"
 
 namespace quenor {
 namespace {
 
 /// Damaged data spoils the whole message. Something missing spoils its own struct and whoever requires that one.
 enum class Reading { complete, incomplete, damaged };
-
-/// The name of a list's items: "RaidLevelList" holds "RaidLevel".
-std::string itemName(const char* listName) {
-    std::string name(listName);
-    if (name.ends_with("List")) name.resize(name.size() - 4);
-    return name;
-}
 
 /// The child that a path of names leads to.
 XmlElement follow(XmlElement element, std::string_view path) {
@@ -33,103 +24,6 @@ XmlElement follow(XmlElement element, std::string_view path) {
         element = element.child(std::string(name));
     }
     return element;
-}
-
-bool isChild(const Field& field) {
-    if (field.kind == Kind::record) return !field.isHere();
-    return field.kind == Kind::records || field.kind == Kind::values || field.kind == Kind::valueSet;
-}
-
-/// The names by which a list's values are known: that of their elements, and that of the attribute that holds them.
-struct ItemNames {
-    explicit ItemNames(const Field& field)
-        : element(field.itemName ? field.itemName : itemName(field.name)),
-          attribute(field.itemAttribute ? field.itemAttribute : element) {}
-
-    const std::string element;
-    const std::string attribute;
-};
-
-void writeValues(XmlWriter& out, const Field& field, const void* record) {
-    const ItemNames names(field);
-    forEachValue(field.in(record), field, [&](const std::string& value) {
-        out.open(names.element);
-        out.attribute(names.attribute, value);
-        out.close();
-    });
-}
-
-const char* itemNameOf(const Field& field) { return field.itemName ? field.itemName : field.form->itemName; }
-
-void writeItems(const void* list, const ListAccess& access, const Form& form, const char* name, XmlWriter& out) {
-    for (std::size_t i = 0; i < access.size(list); ++i) {
-        out.open(name);
-        writeXml(access.at(list, i), form, out);
-        out.close();
-    }
-}
-
-void writeChild(XmlWriter& out, const Field& field, const void* record) {
-    if (!field.isHere()) out.open(field.name);
-    if (field.kind == Kind::record) {
-        writeXml(field.in(record), *field.form, out);
-    } else if (field.kind == Kind::records) {
-        writeItems(field.in(record), *field.list, *field.form, itemNameOf(field), out);
-    } else {
-        writeValues(out, field, record);
-    }
-    if (!field.isHere()) out.close();
-}
-
-void writeAttribute(XmlWriter& out, const Field& field, const void* record) {
-    if (field.kind == Kind::record) {  // its fields stand beside those of its owner
-        writeXml(field.in(record), *field.form, out);
-    } else if (field.kind == Kind::text) {
-        const std::string& text = *static_cast<const std::string*>(field.in(record));
-        if (!text.empty() || !field.optional) out.attribute(field.name, text);
-    } else if (field.kind == Kind::bytes) {  // an attribute ends at the first zero byte
-        const std::string& bytes = *static_cast<const std::string*>(field.in(record));
-        out.attribute(field.name, bytes.substr(0, bytes.find('\0')));
-        out.attribute(std::string(field.name) + "Len", std::to_string(bytes.size()));
-    } else {
-        const std::string number = valueToText(field.in(record), field);
-        if (number != "0" || !field.optional) out.attribute(field.name, number);
-    }
-}
-
-/// The part of a field's parent path that lies below the element whose path is that long.
-std::string_view below(const Field& field, std::size_t pathLength) {
-    const std::string_view path = field.parent ? field.parent : "";
-    return path.substr(std::min(path.size(), pathLength));
-}
-
-/// The fields whose attributes and children belong to one element: all attributes first, then the children in the
-/// order in which the fields name them. path is the element's own, with a slash behind.
-void writeFields(std::span<const Field> fields, const void* record, std::size_t pathLength, XmlWriter& out) {
-    for (const Field& field : fields) {
-        if (field.inXml && field.isWritten && !isChild(field) && below(field, pathLength).empty())
-            writeAttribute(out, field, record);
-    }
-    std::vector<std::string_view> written;
-    for (const Field& field : fields) {
-        if (!field.inXml || !field.isWritten) continue;
-        const std::string_view path = below(field, pathLength);
-        if (path.empty()) {
-            if (isChild(field)) writeChild(out, field, record);
-            continue;
-        }
-        const std::string_view name = path.substr(0, path.find('/'));
-        if (std::find(written.begin(), written.end(), name) != written.end()) continue;
-        written.push_back(name);
-        std::vector<Field> inside;
-        std::copy_if(fields.begin(), fields.end(), std::back_inserter(inside), [&](const Field& other) {
-            const std::string_view rest = below(other, pathLength);
-            return rest.substr(0, rest.find('/')) == name;
-        });
-        out.open(name);
-        writeFields(inside, record, pathLength + name.size() + 1, out);
-        out.close();
-    }
 }
 
 Reading readRecord(XmlElement element, const Form& form, void* record);
@@ -152,7 +46,7 @@ std::string findItemName(XmlElement element, const std::string& usual, Test isIt
 bool hasFieldOf(XmlElement element, const Form& form) {
     return std::any_of(form.fields, form.fields + form.fieldCount, [element](const Field& field) {
         if (field.parent) return bool(follow(element, field.parent));
-        return field.inXml && (isChild(field) ? bool(element.child(field.name)) : bool(element.attribute(field.name)));
+        return field.inXml && (field.isChild() ? bool(element.child(field.name)) : bool(element.attribute(field.name)));
     });
 }
 
@@ -246,7 +140,7 @@ Reading readFields(XmlElement element, const Form& form, void* record) {
         bool found = false;
         Reading reading = Reading::complete;
         const XmlElement holder = field.parent ? follow(element, field.parent) : element;
-        if (isChild(field) || field.kind == Kind::record) {
+        if (field.isChild() || field.kind == Kind::record) {
             const XmlElement child = !holder ? XmlElement() : field.isHere() ? holder : holder.child(field.name);
             found = bool(child);
             if (field.renew && (found || !field.keepsAbsent)) field.renew(field.in(record));
@@ -286,41 +180,9 @@ Reading readRecord(XmlElement element, const Form& form, void* record) {
 
 }  // namespace
 
-void writeXml(const void* record, const Form& form, XmlWriter& out) {
-    if (form.toXml) return form.toXml(record, out);
-    if (!form.base) return writeFields({form.fields, form.fieldCount}, record, 0, out);
-    std::vector<Field> fields(form.base->fields, form.base->fields + form.base->fieldCount);
-    fields.insert(fields.end(), form.fields, form.fields + form.fieldCount);
-    writeFields(fields, record, 0, out);
-}
-
 bool readXml(XmlElement element, const Form& form, void* record) {
     const RecordMemory memory;
     return readRecord(element, form, record) == Reading::complete;
-}
-
-bool fitsXml(const void* record, const Form& form) {
-    if (form.base && !fitsXml(record, *form.base)) return false;
-    return std::ranges::all_of(std::span(form.fields, form.fieldCount), [record](const Field& field) {
-        const void* value = field.in(record);
-        if (!field.inXml) return true;
-        if (field.kind == Kind::record) return fitsXml(value, *field.form);
-        if (field.kind == Kind::records) return fitsXmlList(value, *field.list, *field.form);
-        if (field.kind != Kind::bytes) return true;
-        const std::string& bytes = *static_cast<const std::string*>(value);
-        return bytes.find_first_not_of('\0', std::min(bytes.find('\0'), bytes.size())) == std::string::npos;
-    });
-}
-
-bool fitsXmlList(const void* list, const ListAccess& access, const Form& form) {
-    for (std::size_t i = 0; i < access.size(list); ++i) {
-        if (!fitsXml(access.at(list, i), form)) return false;
-    }
-    return true;
-}
-
-void writeXmlList(const void* list, const ListAccess& access, const Form& form, XmlWriter& out) {
-    writeItems(list, access, form, form.itemName, out);
 }
 
 bool readXmlList(XmlElement element, const ListAccess& access, const Form& form, void* list) {
