@@ -11,7 +11,7 @@ struct Codec {
     PsStreamFormat::Category category;
     std::uint16_t firstId, lastId;
     int type;
-    int encoderType = EncoderType::None;
+    int encoderType = EncoderType::NoEncoder;
 };
 
 constexpr int AnyType = PsStreamFormat::NoType;

@@ -22,8 +22,9 @@ struct PsStreamFormat {
     int bitRate = 0;
     // These follow from the codec.
     Category category = Unknown;
-    int type = NoType;                    ///< as the map of the streams announces it
-    int encoderType = EncoderType::None;  ///< of a frame, a value of EncoderType; None for codecs that only others send
+    int type = NoType;  ///< as the map of the streams announces it
+    int encoderType =
+        EncoderType::NoEncoder;  ///< of a frame, a value of EncoderType; NoEncoder for codecs that only others send
 
     bool isVideo() const { return packetId() >= 0xE0; }
     bool isPrivate() const { return streamId >> 8 == PrivateStream; }

@@ -1,6 +1,8 @@
 #include "vexcore/session/FrameReceiver.h"
 
 #include "platform/Poll.h"
+#include "vexcore/AVDescription.h"
+#include "vexcore/DeviceInfoEx.h"
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/UdpCommandHead.h"
 #include "vexcore/session/DeviceConnection.h"

@@ -127,9 +127,9 @@ TEST(PsMultiplexer, CarriesPrivatePartsAndLanguages) {
         int encoderType;
     } streams[] = {
         {"7231", 0, "", 0xBD90, "", EncoderType::G7231},         {"G711", 0, "deu", 0xC0, "deu", EncoderType::G711A},
-        {"G711", 0xBDC3, "eng", 0xBDC3, "", EncoderType::G711A}, {"spu ", 0, "", 0xBD20, "", EncoderType::None},
-        {"lpcm", 0, "", 0xBDA0, "", EncoderType::None},          {"G711", 0, "eng", 0xC1, "eng", EncoderType::G711A},
-        {"ogt ", 0, "", 0xBD70, "", EncoderType::None},
+        {"G711", 0xBDC3, "eng", 0xBDC3, "", EncoderType::G711A}, {"spu ", 0, "", 0xBD20, "", EncoderType::NoEncoder},
+        {"lpcm", 0, "", 0xBDA0, "", EncoderType::NoEncoder},     {"G711", 0, "eng", 0xC1, "eng", EncoderType::G711A},
+        {"ogt ", 0, "", 0xBD70, "", EncoderType::NoEncoder},
     };
     for (const bool mpeg2 : {true, false}) {
         PsMultiplexer multiplexer(mpeg2);
