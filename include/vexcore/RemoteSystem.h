@@ -37,7 +37,7 @@ public:
 
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }
     void setDeviceInfo(const DeviceInfoEx& device) { setDeivceInfo(device); }
-    /// 0 and less mean 5000 ms.
+    /// 0 and less mean 5000 ms. A trial mail and a disk that is formatted have a minute at least.
     void setTimeout(int milliseconds);
 
     int getSystemInfo(DeviceSummaryInfo& info) { return getSummaryInfo(info); }

@@ -5,6 +5,7 @@
 #include "base/text/Numbers.h"
 #include "base/text/Strings.h"
 #include "base/xml/XmlDocument.h"
+#include "dictionary/engine/RecordMemory.h"
 #include "dictionary/engine/XmlForm.h"
 
 namespace vexcore {
@@ -60,14 +61,17 @@ bool fromXml(const std::string& text, std::vector<Event>& events, const char* fl
         events.clear();
         return true;
     }
-    if (!document.parse(text)) return false;
+    if (!document.parse(text, quenor::XmlDocument::Origin::answer)) return false;
     const quenor::XmlElement root = document.root(), inside = root.child(Event::form.name);
     if (!inside && root.name() != Event::form.name && root.name() != Event::form.listName) return false;
+    const quenor::RecordMemory memory;
+    constexpr std::size_t growing = 2;  // a list that grows has room for more
     std::vector<Event> read;
     for (quenor::XmlElement item = inside ? inside : root; item; item = item.next()) {
         if (item.name() != Event::form.name) continue;
         Event event;
-        if (!quenor::readXml(item, Event::form, &event)) return false;
+        const bool fits = quenor::RecordMemory::take(growing, sizeof event);
+        if (!fits || !quenor::readXml(item, Event::form, &event)) return false;
         if (const quenor::XmlAttribute flag = item.attribute(flagName)) (event.*setFlag)(isSet(flag.value()));
         read.push_back(inOrder(event));
     }

@@ -3,6 +3,7 @@
 
 #include "base/text/Numbers.h"
 #include "base/time/DateTime.h"
+#include "dictionary/engine/RecordMemory.h"
 #include "dictionary/engine/XmlForm.h"
 #include "vexcore/AlarmSnapshotPolicy.h"
 #include "vexcore/ManualSnapshotParameter.h"
@@ -63,6 +64,7 @@ void SnapshotFileList::toXml(quenor::XmlWriter& out) const {
 }
 
 bool SnapshotFileList::fromXml(quenor::XmlElement element) {
+    constexpr std::size_t growing = 2;  // a list that grows has room for more
     Files_.clear();
     for (quenor::XmlElement device = element.child("DeviceInfo"); device; device = device.next()) {
         if (device.name() != "DeviceInfo") continue;
@@ -76,6 +78,7 @@ bool SnapshotFileList::fromXml(quenor::XmlElement element) {
         ofDevice.setCameraId(quenor::leadingInt(text("CameraId")));
         for (quenor::XmlElement item = device.firstChild(); item; item = item.next()) {
             if (item.name() != SnapshotFile::form.name) continue;
+            if (!quenor::RecordMemory::take(growing, sizeof(SnapshotFile))) return false;
             SnapshotFile file = ofDevice;
             if (!quenor::readXml(item, SnapshotFile::form, &file)) return false;
             file.setSnapshotFileName(nameOf(file).c_str());

@@ -49,6 +49,22 @@ TEST_F(PTZConfigure, KeepsTheOldTourWhenTheNewOneIsRefused) {
     EXPECT_EQ(tours(), std::vector{day});
 }
 
+TEST_F(PTZConfigure, StoresTheFirstOfItsKind) {
+    walk_.tell("401/51 times=1 result=0");  // some devices say no more when they have none
+    const PTZTourEx night = tour("Night", 3);
+    EXPECT_EQ(ptz_.setPTZTour(1, night), 0);
+    EXPECT_EQ(tours(), std::vector{night});
+}
+
+TEST_F(PTZConfigure, GivesNoOtherCamerasKeeper) {
+    PTZKeeper keeper;
+    keeper.setCameraId(1);
+    keeper.setWaitTime(30);
+    EXPECT_EQ(ptz_.getPTZKeeper(2, keeper), 0);
+    EXPECT_EQ(keeper.getCameraId(), 2);
+    EXPECT_EQ(keeper.getWaitTime(), PTZKeeper().getWaitTime());
+}
+
 TEST_F(PTZConfigure, LeavesWhatTheDeviceDoesntTell) {
     UserDefineParam param;
     param.setParamType(std::string("Keeper"));

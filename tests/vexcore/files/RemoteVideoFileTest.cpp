@@ -84,9 +84,13 @@ TEST_F(RecordedFile, TellsWhatFails) {
     EXPECT_EQ(file_.read(bytes, 10), -404);
     device_.tell("653 result=-9");
     EXPECT_EQ(file_.read(bytes, 10), -9);
+    device_.tell("653 result=505");  // no number of bytes
+    EXPECT_EQ(file_.read(bytes, 10), -501);
     ASSERT_EQ(file_.open("night.ts"), 0);
     device_.tell("667 result=-9");
     EXPECT_EQ(file_.readEx(bytes, 10), -9);
+    device_.tell("667 result=2000000000");
+    EXPECT_EQ(file_.readEx(bytes, 10), -501);
     device_.tell("667");
     EXPECT_TRUE(readAll(&RemoteVideoFile::readEx) == recording_) << "it can be read on";
 }
