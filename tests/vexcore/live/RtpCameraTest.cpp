@@ -7,6 +7,8 @@
 #include <optional>
 #include <thread>
 
+#include "base/net/QNSocket.h"
+#include "base/net/RtpPackets.h"
 #include "platform/Clock.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
@@ -215,8 +217,10 @@ TEST_F(OneCameraByRtp, ClosingEndsWhatOthersWaitFor) {
 
 constexpr char network[] = R"(
 ip link add cam type veth peer name far
-ip address add 10.1.0.1/24 dev cam
-ip address add fd00::1/64 dev cam nodad
+for host in 1 9; do
+    ip address add 10.1.0.$host/24 dev cam
+    ip address add fd00::$host/64 dev cam nodad
+done
 ip link set cam up
 ip link set far up
 )";
@@ -225,10 +229,23 @@ class CameraInAGroup : public testing::TestWithParam<const char*> {
 protected:
     void SetUp() override {
         if (!quenor::isInNamespace(network)) return;
-        const std::string group = GetParam()[0] == 'f' ? "ff12::7:5004" : "239.1.2.3:5004";
+        const std::string group = isIPv6() ? "ff12::7:5004" : "239.1.2.3:5004";
         device_.emplace(std::vector<std::string>{"--clip", theClip().path(), "--cameras", "2", "--count", "2", "--ip",
                                                  GetParam(), "--group", group, "--hold"});
         device_->tell("media delay=30");
+    }
+    static bool isIPv6() { return GetParam()[0] == 'f'; }
+    /// Somebody else speaks in the group, as if he were forty cameras.
+    static void disturb() {
+        const auto version = isIPv6() ? quenor::IPVersion::v6 : quenor::IPVersion::v4;
+        const quenor::Endpoint group{isIPv6() ? "ff12::7%cam" : "239.1.2.3", 5004, version};
+        const std::string own = isIPv6() ? "fd00::9" : "10.1.0.9";
+        quenor::QNSocket stranger(version, quenor::SocketType::datagram);
+        ASSERT_TRUE(stranger.open() && stranger.bind({own, 0, version}) && stranger.joinMulticastGroup(group, own));
+        for (std::uint32_t source = 1; source <= 40; ++source) {
+            const std::string datagram = quenor::writeRtp({.source = source, .payload = "nothing"});
+            EXPECT_GT(stranger.sendTo(datagram.data(), int(datagram.size()), group), 0);
+        }
     }
     DeviceInfoEx account() const { return accountAt(*device_, GetParam()); }
     /// Of another device, which sends to the same group.
@@ -262,6 +279,7 @@ TEST_P(CameraInAGroup, ShowsItsPicturesToAllWhoWatch) {
     }
     unsigned handle = 0;
     EXPECT_EQ(watchers[0].camera.getSocketHandle(handle), 0);
+    disturb();
     device_->tell("begin");
     pollfd item{int(handle), POLLIN, 0};
     EXPECT_EQ(::poll(&item, 1, 5000), 1);
