@@ -18,10 +18,10 @@ public:
     CMSRecorder(const CMSRecorder&) = delete;
     CMSRecorder& operator=(const CMSRecorder&) = delete;
 
-    /// A frame is filed by its time stamp: microseconds since 1970 on the recorder's clock on the wall, not UTC, or it
-    /// will be found hours off. One that holds a transport stream is filed by the time when it comes.
-    /// Copies the frame and returns at once. -1 when it is of no use: nobody could decode it, or the recording is
-    /// closed. -2 when there is no room for it, as the disks are too slow.
+    /// Copies the frame and returns at once. It is filed by its time stamp: microseconds since 1970 as a clock on the
+    /// wall shows them, not UTC, or it will be found hours off; a transport stream by the time when it comes. -1 when
+    /// it is of no use: nobody could decode it, or the recording is closed. -2 when there is no room for it, as the
+    /// disks are too slow.
     int write(const AVFrameData* frame);
 
 private:

@@ -82,6 +82,7 @@ int AlarmMarks::blockCount(std::uint8_t typeByte) { return std::popcount(static_
 bool AlarmMarks::parse(std::uint8_t typeByte, const std::uint8_t* blocks) {
     *this = {};
     reasons_ = typeByte & 3;
+    if (blockCount(typeByte) == 0) return true;  // nearly all items of an index
     std::uint32_t bits[8] = {};
     for (int i = 2; i < 8; ++i) {
         if ((typeByte & 1 << i) == 0) continue;

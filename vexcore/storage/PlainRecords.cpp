@@ -20,7 +20,11 @@ constexpr std::int64_t TailSize = 4'000'000 / PacketSize * PacketSize, PieceSize
 class PictureScan {
 public:
     PictureScan(DiskFile& file, const IndexEntry& entry, std::int64_t offset)
-        : file_(file), begin_(offset), offset_(offset), ahead_(entry.head.beginTime * Second) {}
+        : file_(file),
+          begin_(entry.head.beginTime),
+          first_(offset),
+          offset_(offset),
+          ahead_(entry.head.beginTime * Second) {}
 
     bool next(KeyPicture& picture, bool& isKey) {
         TransportFrame frame;
@@ -33,16 +37,20 @@ public:
         }
         FrameInfoHead head;
         const std::int64_t ticks = ticksToMicroseconds(static_cast<std::int64_t>(frame.time));
-        if (readFrameInfoHead(frame.privateData, head) && head.getTime() > 0) ahead_ = head.getTime() - ticks;
+        // Within a day of the file's begin, as files don't last longer; whatever else stands there isn't a time.
+        const bool hasTime = readFrameInfoHead(frame.privateData, head) &&
+                             std::abs(head.getTime() / Second - begin_) < quenor::SecondsPerDay;
+        if (hasTime) ahead_ = head.getTime() - ticks;
         isKey = frame.randomAccess && (frame.streamId & 0xF0) == 0xE0;
-        picture = {begin_ + static_cast<std::int64_t>(frame.begin), (ahead_ + ticks) / Second};
+        picture = {first_ + static_cast<std::int64_t>(frame.begin), (ahead_ + ticks) / Second};
         return true;
     }
     bool hasFailed() const { return hasFailed_; }
 
 private:
     DiskFile& file_;
-    const std::int64_t begin_;
+    const std::int64_t begin_;  // when it was
+    const std::int64_t first_;
     std::int64_t offset_;
     std::int64_t ahead_;  // what a clock shows more than the stream's own time
     bool hasFailed_ = false;
@@ -107,7 +115,8 @@ std::shared_ptr<const DayIndex::Entries> readPlainDay(Disk& disk, const RecordDa
         const bool isFollowed = next != entries->end() && entry->dataSize() >= FullFile;
         const std::int64_t end =
             isFollowed ? next->head.beginTime : lastTime(disk, day.file(entry->head.fileName), *entry) + 1;
-        entry->items[0].duration = static_cast<std::int32_t>(end - entry->head.beginTime);
+        entry->items[0].duration =
+            static_cast<std::int32_t>(std::clamp<std::int64_t>(end - entry->head.beginTime, 0, quenor::SecondsPerDay));
     }
     return entries;
 }
@@ -167,15 +176,17 @@ KeyPicture findPreviousKey(DiskFile& file, const IndexEntry& entry, std::int64_t
 
 std::shared_ptr<const IndexEntry> withKey(const IndexEntry& entry, const KeyPicture& key) {
     auto divided = std::make_shared<IndexEntry>(entry);
+    if (key.offset >= entry.dataSize()) return divided;  // the file has grown meanwhile
     const auto next = std::find_if(divided->items.begin(), divided->items.end(),
                                    [&](const IndexItem& item) { return item.offset >= key.offset; });
     if (next == divided->items.begin() || (next != divided->items.end() && next->offset == key.offset)) return divided;
     IndexItem& item = *std::prev(next);
-    const auto time = static_cast<std::int32_t>(key.time - entry.head.beginTime);
+    const auto time = static_cast<std::int32_t>(
+        std::clamp<std::int64_t>(key.time - entry.head.beginTime, item.time, item.time + item.duration));
     IndexItem rest = item;
     rest.offset = key.offset;
     rest.size = item.offset + item.size - key.offset;
-    rest.duration = std::max(item.time + item.duration - time, 0);
+    rest.duration = item.time + item.duration - time;
     rest.time = time;
     item.size -= rest.size;
     item.duration -= rest.duration;

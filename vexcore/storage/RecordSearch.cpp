@@ -49,7 +49,8 @@ private:
         const std::int64_t length = segment.end - segment.begin;
         segment.begin = std::max(segment.begin, time.begin);
         segment.end = std::min(segment.end, time.end.value_or(segment.end));
-        if (length > 0) segment.size = segment.size * (segment.end - segment.begin) / length;
+        const double share = length == 0 ? 1 : static_cast<double>(segment.end - segment.begin) / length;
+        if (share < 1) segment.size = static_cast<std::int64_t>(segment.size * share);
         return true;
     }
 
