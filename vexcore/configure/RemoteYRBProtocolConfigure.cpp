@@ -1,10 +1,10 @@
-#include "base/text/PasswordField.h"
 #include "dictionary/engine/XmlForm.h"
 #include "vexcore/AlcatelSIPParam.h"
 #include "vexcore/CWMPParam.h"
 #include "vexcore/RemoteYRBProtocolConfigure.h"
 #include "vexcore/Ruzo3RParam.h"
 #include "vexcore/Viss2XParam.h"
+#include "vexcore/configure/FieldCodec.h"
 #include "vexcore/configure/RemoteXmlFile.h"
 
 namespace vexcore {
@@ -44,7 +44,7 @@ int save(const DeviceInfoEx& device, const Record& record) {
     if (!root->getChild(name, protocol)) protocol = Node(new quenor::DomainXmlNode(name));
     quenor::XmlTreeWriter out(protocol->getElement());
     quenor::writeXml(&record, Record::form, out);
-    if (!recode(protocol->getElement(), quenor::encodePasswordField)) return -2;
+    if (!recode(protocol->getElement(), encodeText)) return -2;
     root->removeChildren(name);
     root->addChild(protocol);
     file.setConfigNode(root);
@@ -61,7 +61,7 @@ int load(const DeviceInfoEx& device, Record& record) {
     if (!file.getConfigNode(root)) return notConfigured;
     if (!root->getChild(Record::form.name, protocol)) return 0;
     Record read = record;
-    if (!recode(protocol->getElement(), quenor::decodePasswordField) ||
+    if (!recode(protocol->getElement(), decodeText) ||
         !quenor::readXml(protocol->getElement(), Record::form, &read)) {
         return -502;
     }
