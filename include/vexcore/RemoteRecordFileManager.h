@@ -7,7 +7,9 @@
 
 namespace vexcore {
 
+class RecordFile;
 class RecordFileEx;
+class RecordFileSearchParam;
 class RecordInfo;
 class RecordQueryCondition;
 class RecordQueryResult;
@@ -24,6 +26,8 @@ public:
 
     int queryRecord(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);
     int queryRecordV2(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);
+    /// The files themselves.
+    int query(const RecordFileSearchParam& wanted, std::vector<RecordFile>& files);
     /// Adds the days with such recordings.
     int getMatchRecordDateList(const RecordInfo& wanted, std::vector<TimeStruct>& days);
     int getMatchRecordDateList(const std::vector<RecordInfo>& wanted, std::vector<TimeStruct>& days);

@@ -1,5 +1,7 @@
 #include "vexcore/DeviceInfoEx.h"
+#include "vexcore/RecordFile.h"
 #include "vexcore/RecordFileEx.h"
+#include "vexcore/RecordFileSearchParam.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/RecordQueryCondition.h"
 #include "vexcore/RecordQueryResult.h"
@@ -23,6 +25,10 @@ int RemoteRecordFileManager::queryRecordV2(const RecordQueryCondition& wanted,
     const int result = device().ask(714, withTimes(wanted), 713, results, {}, 2);
     if (result == 0) completeTimes(results);
     return result;
+}
+
+int RemoteRecordFileManager::query(const RecordFileSearchParam& wanted, std::vector<RecordFile>& files) {
+    return device().askForPieces(710, wanted, 711, files);
 }
 
 int RemoteRecordFileManager::getMatchRecordDateList(const RecordInfo& wanted, std::vector<TimeStruct>& days) {
