@@ -134,7 +134,8 @@ int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& requ
     int result = RecordNoFreeFile;
     {
         const std::lock_guard guard(fileMutex_);
-        if (settle(record, removeFile(record))) result = addFile(request, place);
+        if (!settle(record, removeFile(record))) return result;
+        result = addFile(request, place);
     }
     removeIfEmpty(record.day);
     return result;

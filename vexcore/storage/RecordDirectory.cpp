@@ -87,7 +87,8 @@ bool RecordDirectory::settle(const OldRecord& record, bool isGone) {
 }
 
 int RecordDirectory::replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) {
-    return recycle(record) ? createFile(request, place) : RecordNoFreeFile;
+    // Where files have no equal size, it takes more than one now and then.
+    return recycle(record) && hasRoom() ? createFile(request, place) : RecordNoFreeFile;
 }
 
 void RecordDirectory::deleteOutdated(std::int64_t now) {
