@@ -46,8 +46,9 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     ASSERT_EQ(recorder.record(30), 0);
     recorder.storage.close();
     // Of these only the first one can hold anything.
-    RecordRetriever::setRecordDirList(
-        {directory(1, folder / ""), directory(6, "/"), directory(2, "/"), directory(9, "/")});
+    const std::vector<RecordDirInfo> all = {directory(1, folder / ""), directory(6, "/"), directory(2, "/"),
+                                            directory(9, "/")};
+    RecordRetriever::setRecordDirList(all);
     RecordRetriever::setRecordDirList({});
 
     EXPECT_EQ(RecordRetriever::query({}, results), 0);
@@ -74,6 +75,11 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     EXPECT_EQ(RecordRetriever::queryRecordDays(record(Noon, 0), days), 0);
     EXPECT_THAT(days, testing::ElementsAre("2024-01-01"));
 
+    // What lies on a disk that takes no recordings any more is locked, too.
+    RecordDirInfo retired = all[0];
+    retired.setAttribute(2);
+    retired.setEnableFlag(false);
+    RecordRetriever::setRecordDirList({retired});
     EXPECT_EQ(RecordRetriever::lockRecord(record(Noon, Noon + 5)), 0);
     results.clear();
     RecordQueryCondition locked;
@@ -81,6 +87,7 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     EXPECT_EQ(RecordRetriever::query(locked, results), 0);
     ASSERT_EQ(results[0].getRecordTimeSegment().size(), 1);
     EXPECT_EQ(results[0].getRecordTimeSegment()[0].getRecordEndTime(), Noon + 6);
+    RecordRetriever::setRecordDirList(all);
     EXPECT_EQ(RecordRetriever::unlockRecord(record(Noon, Noon + 5)), 0);
     EXPECT_EQ(runRecords("check", folder / ""), "\n");
 
