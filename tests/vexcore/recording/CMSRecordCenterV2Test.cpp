@@ -113,7 +113,7 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     ASSERT_EQ(centre.openRecord(device.account(), 1, 1, 1, -1), 0);
     ASSERT_EQ(manager.setRecordPolicy(camera, policy), 0);
 
-    awaitTime(planned + 16);
+    awaitTime(planned + 20);
     const std::uint32_t alarmed = now();
     manager.startAlarmRecord("SIM-0001", 1, 2, 0);
     awaitTime(alarmed + 2);
