@@ -132,20 +132,19 @@ void RecordPolicyManager::State::finish() {
 }
 
 RecordPolicyManager* RecordPolicyManager::getInstance() {
-    struct Instance : quenor::ISinglton {
-        RecordPolicyManager manager;
+    struct End : quenor::ISinglton {
         void endWork() override {
+            RecordPolicyManager& manager = *getInstance();
             manager.stopPolicyService();
             manager.uninitPolicyService();
             manager.state_->directories.stop();
             manager.state_->listeners.stop();
         }
     };
+    // Never destroyed: a centre in a global variable may be the last one to end.
     static RecordPolicyManager* const manager = [] {
-        auto made = std::make_unique<Instance>();
-        RecordPolicyManager* const instance = &made->manager;
-        quenor::SingltonHolder::getInstance().addInstance(std::move(made));
-        return instance;
+        quenor::SingltonHolder::getInstance().addInstance(std::make_unique<End>());
+        return new RecordPolicyManager;
     }();
     return manager;
 }

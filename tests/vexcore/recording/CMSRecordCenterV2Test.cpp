@@ -190,21 +190,32 @@ TEST(CMSRecordCenterV2, RecordsARenamedDeviceAndTellsOnce) {
     EXPECT_THAT(log.str(), testing::HasSubstr("[GATE_1] the device answers as SIM-0001"));
 }
 
-/// While the camera still sends, and nobody closes anything.
+/// While the camera still sends, whether or not anybody closes anything, and however old the library is by then.
 TEST(CMSRecordCenterV2, EndsWithTheProgram) {
-    const Clip clip(20 * 25);
-    const OlderDevice device({"--clip", clip.path()});
+    const Clip clip;
+    const OlderDevice device({"--clip", clip.path(), "--repeats", "100"});
     const TempFolder folder;
-    const auto endInTheMiddle = [&] {
+    const auto recordAndEnd = [&](CMSRecordCenterV2& centre) {
         static States states;
         RecordPolicyManager::getInstance()->setRecordStateCallback(&states);
-        static auto* const centre = new CMSRecordCenterV2;
-        centre->setRecordDirInfoList({directory(folder / "")});
-        centre->openRecord(device.account(), 1, 1, 1, -1);
+        centre.setRecordDirInfoList({directory(folder / "")});
+        centre.openRecord(device.account(), 1, 1, 1, -1);
         while (!states.has(0)) quenor::Clock::sleep(1000);
         std::exit(0);
     };
+    const auto forgotten = [&] { recordAndEnd(*new CMSRecordCenterV2); };
+    const auto global = [&] {
+        static CMSRecordCenterV2 centre;
+        recordAndEnd(centre);
+    };
+    const auto madeLater = [&] {
+        static std::unique_ptr<CMSRecordCenterV2> centre;  // older than all that the library has, so it ends last
+        centre = std::make_unique<CMSRecordCenterV2>();
+        recordAndEnd(*centre);
+    };
     device.tell("media delay=5");
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that has used nothing of the library yet
-    EXPECT_EXIT(endInTheMiddle(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(forgotten(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(global(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(madeLater(), testing::ExitedWithCode(0), "");
 }
