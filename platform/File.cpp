@@ -15,7 +15,7 @@
 namespace quenor {
 namespace {
 
-int systemMode(unsigned mode) {
+int systemMode(unsigned mode, bool isGuarded) {
     const bool reads = (mode & File::Read) != 0;
     const bool writes = (mode & File::Write) != 0;
     int flags = O_CLOEXEC | (reads && writes ? O_RDWR : writes ? O_WRONLY : O_RDONLY);
@@ -23,11 +23,20 @@ int systemMode(unsigned mode) {
     if (mode & File::New) flags |= O_EXCL;
     if (mode & File::Empty) flags |= O_TRUNC;
     if (mode & File::Append) flags |= O_APPEND;
+    if (isGuarded) flags |= O_NOFOLLOW | O_NONBLOCK;
     return flags;
 }
 
 DiskFault::Access accessOf(unsigned mode) {
     return mode & (File::Write | File::Create | File::Empty) ? DiskFault::Writes : DiskFault::Reads;
+}
+
+/// What is neither a file nor a folder can wait for ever, or do something when it is opened.
+bool isStrange(int folder, const char* name, int flags) {
+    struct stat state;
+    if (fstatat(folder, name, &state, flags) != 0 || S_ISREG(state.st_mode) || S_ISDIR(state.st_mode)) return false;
+    errno = EINVAL;
+    return true;
 }
 
 /// Calls until no signal interrupts.
@@ -50,12 +59,23 @@ File& File::operator=(File&& other) noexcept {
     return *this;
 }
 
-bool File::open(const std::string& path, unsigned mode) {
+bool File::open(const FilePlace& place, unsigned mode) {
     close();
-    path_ = path;
-    if (!DiskFault::allows(path, accessOf(mode))) return false;
-    handle_ = uninterrupted([&] { return ::open(path.c_str(), systemMode(mode), mode & Secret ? 0600 : 0644); });
-    return isOpen();
+    path_ = place.path();
+    if (!place.allows(accessOf(mode))) return false;
+    const bool isGuarded = place.isGuarded();
+    if (isGuarded && isStrange(place.folder(), place.name(), AT_SYMLINK_NOFOLLOW)) return false;
+    const auto openAs = [&](int flags) {
+        return uninterrupted([&] { return openat(place.folder(), place.name(), flags, mode & Secret ? 0600 : 0644); });
+    };
+    const int flags = systemMode(mode, isGuarded);
+    handle_ = openAs(flags);
+    // Some other computer is to hand over first what it knows of the file.
+    if (!isOpen() && isGuarded && errno == EWOULDBLOCK) handle_ = openAs(flags & ~O_NONBLOCK);
+    if (!isOpen() || !isGuarded || !isStrange(handle_, "", AT_EMPTY_PATH)) return isOpen();
+    close();
+    errno = EINVAL;
+    return false;
 }
 
 bool File::close() {
@@ -129,25 +149,27 @@ bool File::lock(Lock kind, bool wait) {
     return uninterrupted([&] { return flock(handle_, operation); }) == 0;
 }
 
-bool readFileState(const std::string& path, FileState& state) {
+bool readFileState(const FilePlace& place, FileState& state) {
     struct stat found;
-    if (!DiskFault::allows(path, DiskFault::Reads) || stat(path.c_str(), &found) != 0) return false;
+    const int flags = place.isGuarded() ? AT_SYMLINK_NOFOLLOW : 0;
+    if (!place.allows(DiskFault::Reads) || fstatat(place.folder(), place.name(), &found, flags) != 0) return false;
     state = {found.st_size, found.st_mtim.tv_sec * 1'000'000'000 + found.st_mtim.tv_nsec, found.st_dev,
              S_ISDIR(found.st_mode)};
     return true;
 }
 
-bool moveFile(const std::string& from, const std::string& to, Existing existing) {
-    if (!DiskFault::allows(from, DiskFault::Writes) || !DiskFault::allows(to, DiskFault::Writes)) return false;
-    if (existing == Existing::Replace) return std::rename(from.c_str(), to.c_str()) == 0;
-    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-    if (errno != EINVAL) return false;
-    // Some network file systems don't know that call; a second name is refused by all of them when it is taken.
-    return link(from.c_str(), to.c_str()) == 0 && unlink(from.c_str()) == 0;
+bool moveFile(const FilePlace& from, const FilePlace& to, Existing existing) {
+    if (!from.allows(DiskFault::Writes) || !to.allows(DiskFault::Writes)) return false;
+    const unsigned flags = existing == Existing::Keep ? RENAME_NOREPLACE : 0;
+    if (renameat2(from.folder(), from.name(), to.folder(), to.name(), flags) == 0) return true;
+    if (errno != EINVAL || flags == 0) return false;
+    // Some network file systems don't know that flag; a second name is refused by all of them when it is taken.
+    return linkat(from.folder(), from.name(), to.folder(), to.name(), 0) == 0 &&
+           unlinkat(from.folder(), from.name(), 0) == 0;
 }
 
-bool removeFile(const std::string& path) {
-    return DiskFault::allows(path, DiskFault::Writes) && unlink(path.c_str()) == 0;
+bool removeFile(const FilePlace& place) {
+    return place.allows(DiskFault::Writes) && unlinkat(place.folder(), place.name(), 0) == 0;
 }
 
 bool isDiskFailure(int error) {

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+#include "platform/FilePlace.h"
+
 namespace quenor {
 
 // Files as they lie on a disk. What gives false or -1 failed, and errno says why.
@@ -27,7 +29,7 @@ public:
     File(File&& other) noexcept;
     File& operator=(File&& other) noexcept;
 
-    bool open(const std::string& path, unsigned mode);
+    bool open(const FilePlace& place, unsigned mode);
     bool close();
     bool isOpen() const { return handle_ >= 0; }
     const std::string& path() const { return path_; }
@@ -64,12 +66,12 @@ struct FileState {
     std::uint64_t disk = 0;     // the same number for everything on one mounted disk
     bool isFolder = false;
 };
-bool readFileState(const std::string& path, FileState& state);
+bool readFileState(const FilePlace& place, FileState& state);
 
 /// What happens to a file that has the new name already.
 enum class Existing { Replace, Keep };
-bool moveFile(const std::string& from, const std::string& to, Existing existing = Existing::Replace);
-bool removeFile(const std::string& path);
+bool moveFile(const FilePlace& from, const FilePlace& to, Existing existing = Existing::Replace);
+bool removeFile(const FilePlace& place);
 
 /// Whether an error means that the disk is gone or no longer takes anything, not just that one file has a fault.
 bool isDiskFailure(int error);

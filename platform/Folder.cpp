@@ -13,6 +13,7 @@
 #include <system_error>
 
 #include "platform/DiskFault.h"
+#include "platform/File.h"
 
 namespace quenor {
 namespace {
@@ -40,10 +41,22 @@ bool makeFolder(const std::string& path) {
     return false;
 }
 
-bool listFolder(const std::string& path, std::vector<FolderEntry>& entries) {
+bool makeSubfolder(const FilePlace& place) {
+    if (!place.allows(DiskFault::Writes)) return false;
+    if (mkdirat(place.folder(), place.name(), 0777) == 0) return true;
+    const int error = errno;
+    FileState state;
+    const bool isThere = error == EEXIST && readFileState(place, state) && state.isFolder;
+    errno = error;
+    return isThere;
+}
+
+bool listFolder(const FilePlace& place, std::vector<FolderEntry>& entries) {
     entries.clear();
-    if (!DiskFault::allows(path, DiskFault::Reads)) return false;
-    const std::unique_ptr<DIR, FolderCloser> folder(opendir(path.c_str()));
+    if (!place.allows(DiskFault::Reads)) return false;
+    const int flags = O_RDONLY | O_DIRECTORY | O_CLOEXEC | (place.isGuarded() ? O_NOFOLLOW : 0);
+    const int handle = openat(place.folder(), place.name(), flags);
+    const std::unique_ptr<DIR, FolderCloser> folder(handle < 0 ? nullptr : fdopendir(handle));
     if (folder == nullptr) return false;
     std::vector<FolderEntry> found;
     errno = 0;
@@ -58,8 +71,8 @@ bool listFolder(const std::string& path, std::vector<FolderEntry>& entries) {
     return true;
 }
 
-bool removeEmptyFolder(const std::string& path) {
-    return DiskFault::allows(path, DiskFault::Writes) && rmdir(path.c_str()) == 0;
+bool removeEmptyFolder(const FilePlace& place) {
+    return place.allows(DiskFault::Writes) && unlinkat(place.folder(), place.name(), AT_REMOVEDIR) == 0;
 }
 
 bool syncFolder(const std::string& path) {

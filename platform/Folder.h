@@ -4,12 +4,16 @@
 #include <string>
 #include <vector>
 
+#include "platform/FilePlace.h"
+
 namespace quenor {
 
 // What gives false failed, and errno says why.
 
 /// Makes a folder and those above it. True when it is there afterwards.
 bool makeFolder(const std::string& path);
+/// Makes only the folder itself.
+bool makeSubfolder(const FilePlace& place);
 
 struct FolderEntry {
     std::string name;
@@ -17,10 +21,10 @@ struct FolderEntry {
     std::int64_t length = -1;  // only where lists tell it, as those of servers do
 };
 /// All that lies in a folder, sorted by name. A list that broke off is a failure and gives nothing.
-bool listFolder(const std::string& path, std::vector<FolderEntry>& entries);
+bool listFolder(const FilePlace& place, std::vector<FolderEntry>& entries);
 
 /// Removes a folder that holds nothing.
-bool removeEmptyFolder(const std::string& path);
+bool removeEmptyFolder(const FilePlace& place);
 
 /// Makes sure that what was made, moved or removed in a folder is so after a power cut too.
 bool syncFolder(const std::string& path);

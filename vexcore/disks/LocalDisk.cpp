@@ -1,5 +1,6 @@
 #include "vexcore/disks/LocalDisk.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "base/log/DebugPrinter.h"
@@ -63,63 +64,70 @@ Disk::State LocalDisk::state() const {
     return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
 }
 
-bool LocalDisk::isRightDisk(std::uint64_t disk) {
-    if (disk_ == 0 && isWhereItWas(root())) disk_ = disk;
-    return disk_ == disk;
-}
+bool LocalDisk::isRightDisk(std::uint64_t disk) { return disk_ == 0 ? isWhereItWas(root()) : disk_ == disk; }
 
 Disk::State LocalDisk::check() {
     checkingSince_ = quenor::Clock::steady();
     quenor::FileState root;
     const bool there = quenor::readFileState(this->root(), root) && root.isFolder &&
                        !quenor::isBelowMissingMount(this->root()) && !quenor::isReadOnly(this->root());
-    state_ = there && isRightDisk(root.disk) && !isMarkedFailed(this->root()) ? Usable : Failed;
+    const bool isRight = there && isRightDisk(root.disk);
+    if (isRight) disk_ = root.disk;
+    state_ = isRight && !isMarkedFailed(this->root()) ? Usable : Failed;
     checkingSince_ = 0;
     return state_;
 }
 
 std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) {
     File file;
-    if (!judge(file.open(path, modeFor(use))) || !lockFor(use, file)) return nullptr;
+    if (!judge(file.open(place(path), modeFor(use))) || !lockFor(use, file)) return nullptr;
     // Until it was locked, somebody could still take it away for other recordings.
     if (use != FileUse::Read && Disk::presenceOf(path) != Presence::Yes) return nullptr;
     return std::make_unique<LocalFile>(*this, std::move(file));
 }
 
 Disk::Presence LocalDisk::presenceOf(const std::string& path, quenor::FileState& state) {
-    if (judge(quenor::readFileState(path, state))) return Presence::Yes;
+    if (judge(quenor::readFileState(place(path), state))) return Presence::Yes;
     return errno == ENOENT || errno == ENOTDIR ? Presence::No : Presence::Unknown;
 }
 
 bool LocalDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) {
-    return judge(quenor::listFolder(folder, entries));
+    return judge(quenor::listFolder(place(folder), entries));
 }
 
 bool LocalDisk::makeFolder(const std::string& path) {
+    quenor::FileState state;
+    if (presenceOf(path, state) == Presence::Yes) return state.isFolder;
     // Never the root itself: where it is missing, its disk is.
-    return presenceOf(root()) == Presence::Yes && judge(quenor::makeFolder(path));
+    for (std::size_t end = root().size(); end < path.size();) {
+        end = std::min(path.find('/', end + 1), path.size());
+        if (!judge(quenor::makeSubfolder(place(path.substr(0, end))))) return false;
+    }
+    return path.size() > root().size();
 }
 
-bool LocalDisk::removeEmptyFolder(const std::string& path) { return judge(quenor::removeEmptyFolder(path)); }
+bool LocalDisk::removeEmptyFolder(const std::string& path) { return judge(quenor::removeEmptyFolder(place(path))); }
 
 /// True with the file locked for this one alone.
-bool LocalDisk::isFree(const std::string& path, File& file) {
-    return judge(file.open(path, File::Read)) && file.lock(File::Lock::Exclusive);
+bool LocalDisk::isFree(const quenor::FilePlace& place, File& file) {
+    return judge(file.open(place, File::Read)) && file.lock(File::Lock::Exclusive);
 }
 
 bool LocalDisk::move(const std::string& from, const std::string& to) {
     File file;
-    return isFree(from, file) && judge(quenor::moveFile(from, to, quenor::Existing::Keep));
+    const quenor::FilePlace source = place(from);
+    return isFree(source, file) && judge(quenor::moveFile(source, place(to), quenor::Existing::Keep));
 }
 
 bool LocalDisk::remove(const std::string& path) {
     File file;
-    return isFree(path, file) && judge(quenor::removeFile(path));
+    const quenor::FilePlace place = this->place(path);
+    return isFree(place, file) && judge(quenor::removeFile(place));
 }
 
 bool LocalDisk::clear(const std::string& path, std::int64_t length) {
     File file;
-    return judge(file.open(path, File::Read | File::Write | File::Create)) && file.lock(File::Lock::Exclusive) &&
+    return judge(file.open(place(path), File::Read | File::Write | File::Create)) && file.lock(File::Lock::Exclusive) &&
            judge(file.clear(length));
 }
 

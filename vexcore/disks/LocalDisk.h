@@ -6,7 +6,8 @@
 
 namespace vexcore {
 
-/// A folder on a disk of this computer, or on a share that is mounted.
+/// A folder on a disk of this computer, or on a share that is mounted. Below it no link is followed and no pipe opened:
+/// others may have put them there.
 class LocalDisk : public Disk {
 public:
     explicit LocalDisk(std::string root) : Disk(std::move(root)) {}
@@ -36,11 +37,12 @@ protected:
     virtual bool isRightDisk(std::uint64_t disk);
 
 private:
-    bool isFree(const std::string& path, quenor::File& file);
+    quenor::FilePlace place(const std::string& path) const { return {root(), disk_, path}; }
+    bool isFree(const quenor::FilePlace& place, quenor::File& file);
 
     std::atomic<State> state_{Unknown};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
-    std::atomic<std::uint64_t> disk_{0};          // which one it was when it was usable first
+    std::atomic<std::uint64_t> disk_{0};          // which one it was when it was usable; no other is written to
 };
 
 }  // namespace vexcore

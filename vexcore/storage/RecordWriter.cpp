@@ -62,7 +62,7 @@ bool RecordWriter::flush() {
 /// Not when the process has no descriptors left. Then the file is there and can't be opened.
 bool RecordWriter::canOpenFiles() const {
     return place_.disk->open(place_.path(), FileUse::Read) != nullptr ||
-           place_.disk->presenceOf(place_.path()) != Disk::Presence::Yes;
+           place_.disk->presenceOf(place_.path()) == Disk::Presence::No || place_.disk->state() == Disk::Failed;
 }
 
 bool RecordWriter::markDay() {

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 #include <atomic>
+#include <filesystem>
+#include <fstream>
 
 #include "base/Settings.h"
 #include "platform/Clock.h"
@@ -50,6 +54,40 @@ TEST(LocalDisk, TellsAFailedDiskFromAFaultyFile) {
     EXPECT_FALSE(LocalDisk(folder / "missing").makeFolder(folder / "missing/record"));
 }
 
+/// Somebody may have put them there to have other files read or overwritten, or the recorder held up.
+TEST(LocalDisk, NeitherFollowsLinksNorWaitsForPipes) {
+    namespace fs = std::filesystem;
+    const TempFolder folder;
+    fs::create_directories(folder / "other/inner");
+    std::ofstream(folder / "other/file") << "secret";
+    fs::create_directory(folder / "disk");
+    fs::create_symlink(folder / "disk", folder / "way");  // to the disk itself they may lead
+    const std::string root = folder / "way";
+    fs::create_symlink(folder / "other/file", root + "/link");
+    fs::create_symlink(folder / "other/new", root + "/dangling");
+    fs::create_symlink(folder / "other", root + "/folder");
+    ASSERT_EQ(mkfifo((root + "/pipe").c_str(), 0644), 0);
+
+    LocalDisk disk(root);
+    ASSERT_EQ(disk.check(), Disk::Usable);
+    ASSERT_TRUE(disk.clear(root + "/own", 1));
+    const std::string outside = root + "/../other/file";
+    for (const std::string& path :
+         {root + "/link", root + "/dangling", root + "/pipe", root + "/folder/file", outside}) {
+        for (const FileUse use : {FileUse::Read, FileUse::Change, FileUse::Play, FileUse::Record, FileUse::Append})
+            EXPECT_FALSE(disk.open(path, use)) << path;
+        EXPECT_FALSE(disk.clear(path, 0) || disk.remove(path) || disk.move(path, root + "/moved")) << path;
+    }
+    std::vector<quenor::FolderEntry> entries;
+    EXPECT_FALSE(disk.list(root + "/folder", entries) || disk.makeFolder(root + "/folder") ||
+                 disk.makeFolder(root + "/folder/deep/new") || disk.removeEmptyFolder(root + "/folder/inner") ||
+                 disk.move(root + "/own", root + "/folder/own"));
+    EXPECT_EQ(disk.state(), Disk::Usable);
+    EXPECT_EQ(fs::file_size(folder / "other/file"), 6);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder / "other"), {}), 2);
+    EXPECT_TRUE(disk.makeFolder(root + "/a/b") && disk.move(root + "/own", root + "/a/b/own"));
+}
+
 TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     if (!quenor::isInNamespace("cp /etc/fstab $TMPDIR/fstab 2>/dev/null || :\n"
                                "echo \"none $TMPDIR/disk tmpfs noauto 0 0\" >> $TMPDIR/fstab\n"
@@ -68,6 +106,15 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     EXPECT_EQ(disk.check(), Disk::Usable);
     EXPECT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", place}), 0);
     EXPECT_EQ(disk.check(), Disk::Failed);
+
+    EXPECT_EQ(quenor::runProgram("mount", {"-o", "remount,rw", place}), 0);
+    EXPECT_EQ(disk.check(), Disk::Usable);
+    // While somebody records nothing lands below the place, even before the next check.
+    const auto recorded = disk.open(place + "/file", FileUse::Append);
+    EXPECT_EQ(quenor::runProgram("umount", {"-l", place}), 0);
+    EXPECT_FALSE(disk.makeFolder(place + "/record") || disk.clear(place + "/next", 1));
+    EXPECT_EQ(disk.state(), Disk::Failed);
+    EXPECT_TRUE(std::filesystem::is_empty(place));
 
     // One that no table names is known from an earlier start.
     quenor::Settings::instance().programFolder = top;

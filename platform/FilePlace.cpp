@@ -1,0 +1,64 @@
+#include "platform/FilePlace.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <string_view>
+#include <utility>
+
+namespace quenor {
+namespace {
+
+constexpr int Entering = O_PATH | O_DIRECTORY | O_CLOEXEC;
+
+bool liesOn(int folder, std::uint64_t disk) {
+    struct stat state;
+    return disk == 0 || (fstat(folder, &state) == 0 && state.st_dev == disk);
+}
+
+}  // namespace
+
+FilePlace::FilePlace(const std::string& top, std::uint64_t disk, std::string path)
+    : path_(std::move(path)), isGuarded_(true), name_(".") {
+    static_assert(AtWorkFolder == AT_FDCWD);
+    const std::string_view above = std::string_view(top).substr(0, top.find_last_not_of('/') + 1);
+    const std::string_view below = std::string_view(path_).substr(path_.starts_with(above) ? above.size() : 0);
+    const bool isBelow = path_.starts_with(above) && (below.empty() || below[0] == '/');
+    folder_ = isBelow ? open(top.c_str(), Entering) : -1;
+    error_ = !isBelow ? EINVAL : folder_ < 0 ? errno : liesOn(folder_, disk) ? 0 : ENODEV;
+    for (std::size_t begin = 0; error_ == 0 && begin < below.size();) {
+        const std::size_t end = std::min(below.find('/', begin), below.size());
+        const std::string_view next = below.substr(begin, end - begin);
+        begin = end + 1;
+        if (next.empty()) continue;
+        if (next == "..")
+            error_ = EINVAL;
+        else if (name_ != "." && !enter(name_))
+            break;
+        name_ = next;
+    }
+}
+
+bool FilePlace::enter(const std::string& name) {
+    const int next = openat(folder_, name.c_str(), Entering | O_NOFOLLOW);
+    if (next < 0)
+        error_ = errno;
+    else
+        close(std::exchange(folder_, next));
+    return next >= 0;
+}
+
+FilePlace::~FilePlace() {
+    if (folder_ >= 0) close(folder_);
+}
+
+bool FilePlace::allows(DiskFault::Access access) const {
+    if (!DiskFault::allows(path_, access)) return false;
+    if (error_ != 0) errno = error_;
+    return error_ == 0;
+}
+
+}  // namespace quenor
