@@ -10,13 +10,16 @@ namespace vexcore {
 
 class DeviceInfoEx;
 
-/// Hears the alarms of up to 1000 devices, whether they are there or not: it keeps trying to connect to those that
-/// aren't. Each connection takes one of the program's file descriptors; a device for which none is left gives -202.
+/// Hears the alarms of up to 1000 devices, whether they are there or not: every five seconds it tries to connect to
+/// those that aren't, and after up to a minute to one that refused. Each connection takes one of the program's file
+/// descriptors; a device for which none is left gives -202.
 ///
 /// The listeners belong to the application. They are called one after the other on a thread of their own and may call
 /// anything here, close() too. While one takes its time, up to 10,000 alarms of a device wait; further ones stay with
 /// it. Devices take turns, so one that reports much delays no other. When a listener has been replaced, none of its
 /// calls is running any more.
+///
+/// Hearing an alarm records nothing: tell RecordPolicyManager::startAlarmRecord of it.
 class VEXCORE_API CMSAlarmCenter2 {
 public:
     CMSAlarmCenter2();

@@ -26,8 +26,8 @@ public:
 
     /// Enabled, only devices of these types are followed, of those that aren't known yet.
     void setDeviceTypeFilter(const std::vector<int>& types, bool enabled);
-    /// It stays yours, and hears first which devices are online. Null removes it; when this returns, none of its calls
-    /// is running, except one that this comes from.
+    /// The listener stays yours, and hears first which devices are online. Null removes it; when this returns, none of
+    /// its calls is running, except one that this comes from.
     void setDeviceOnlineListener(IDeviceOnlineListener* listener);
     /// Who may live there is asked every ten seconds while it doesn't announce itself. Port 30001 unless the address
     /// has one.

@@ -10,7 +10,7 @@ class IDeviceSearcherListener;
 
 /// Finds the devices in this computer's networks, also those whose address doesn't fit there: asks their multicast
 /// groups through every adapter, at once and then every ten seconds, and reports whoever answers or announces itself,
-/// each time.
+/// each time. Devices tell of themselves in several forms: a report has what one of them holds, and the rest is empty.
 ///
 /// The listener is called on a thread of the searcher and may call it back, also to stop or destroy it. Several
 /// searchers and online services in one program do no harm to each other.
@@ -21,8 +21,8 @@ public:
     CMSDeviceSearcher(const CMSDeviceSearcher&) = delete;
     CMSDeviceSearcher& operator=(const CMSDeviceSearcher&) = delete;
 
-    /// It stays yours. Null removes it; when this returns, none of its calls is running, except one that this comes
-    /// from.
+    /// The listener stays yours. Null removes it; when this returns, none of its calls is running, except one that this
+    /// comes from.
     void setDeviceSearcherListener(IDeviceSearcherListener* listener);
 
     /// 0, -11 when it runs already, -12 when the system has no thread to give, -202 when it has no descriptor, -203

@@ -33,8 +33,8 @@ public:
     void setSearchInterval(int seconds);
     /// Reports a device again only when something about it has changed.
     void setDeviceFilterFlag(bool onlyNew);
-    /// It stays yours. Null removes it; when this returns, none of its calls is running, except one that this comes
-    /// from.
+    /// The listener stays yours. Null removes it; when this returns, none of its calls is running, except one that this
+    /// comes from.
     void setDeviceSearcherListener(IDeviceSearcherListener* listener);
 
     /// 0, -11 when it runs already, -12 when the system has no thread to give, -202 when it has no descriptor.

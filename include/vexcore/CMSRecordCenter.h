@@ -18,7 +18,7 @@ namespace vexcore {
 ///     centre.openRecord("gate", "10.0.0.5", 1, group, -1, recorder);
 ///     recorder.write(&frame);
 ///
-/// Its end closes what it has opened, and waits until that is stored when it is the last one.
+/// A centre's end closes what it has opened, and waits until that is stored when it is the last one.
 class VEXCORE_API CMSRecordCenter {
 public:
     CMSRecordCenter();
@@ -39,7 +39,7 @@ public:
                    CMSRecorder& recorder);
     /// What has come is still stored.
     void closeRecord(const char* deviceId, const char* deviceIp, int cameraId);
-    /// Those of other centres, too.
+    /// Closes the cameras of other centres, too.
     void closeAllRecord();
 
 private:

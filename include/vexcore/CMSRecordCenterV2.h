@@ -9,8 +9,9 @@
 
 namespace vexcore {
 
-/// Records cameras to which it connects itself, again and again when a connection breaks; their pictures, without
-/// sound. A device's id has to be its own; recordings are found by it. Otherwise as CMSRecordCenter:
+/// Records cameras to which it connects itself, each second when a connection breaks, and after up to a minute when a
+/// device refuses; their pictures, without sound. A device's id has to be its own; recordings are found by it.
+/// Otherwise as CMSRecordCenter:
 ///
 ///     CMSRecordCenterV2 centre;
 ///     centre.setRecordDirInfoList(disks);

@@ -7,7 +7,7 @@
 
 namespace vexcore {
 
-/// Finds what was recorded, and what is being recorded.
+/// Finds what was recorded, and what is being recorded, from some four seconds after it happened.
 class VEXCORE_API CMSRecordSearcher {
 public:
     CMSRecordSearcher() = default;

@@ -11,7 +11,8 @@ class VEXCORE_API IAVConsumer {
 public:
     virtual ~IAVConsumer() = default;
 
-    /// Gets each frame; it is valid during the call. After anything but 0 this consumer gets no more.
+    /// Gets each frame; it is valid during the call. After anything but 0 this consumer gets no more. The consumers of
+    /// a stream are called one after another, so a slow one holds up all.
     virtual int consume(AVData* frame) = 0;
 
     /// Tells the consumers of one stream apart: each needs an id of its own.

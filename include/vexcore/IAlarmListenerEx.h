@@ -27,7 +27,8 @@ struct RecorderAlarm {
     };
 };
 
-/// An application derives from this to hear them.
+/// An application derives from this to hear the alarms that the recorder itself raises. No other listener hears that a
+/// disk failed. RecordPolicyManager::addRecordServiceListener takes it.
 class VEXCORE_API IAlarmListenerEx {
 public:
     virtual ~IAlarmListenerEx() = default;

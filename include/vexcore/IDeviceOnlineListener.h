@@ -18,7 +18,7 @@ public:
 
     /// Whether a device is online, where it is and how it was found.
     virtual int onDeviceStateInfo(const DeviceStateInfo& state) = 0;
-    /// Its address, port and type.
+    /// What the device has told of itself: name, model, address, port, type and more. What it left out is empty.
     virtual int onDeviceBaseInfo(const DeviceBaseInfo& device) = 0;
 };
 

@@ -11,7 +11,7 @@ class VEXCORE_API IDeviceSearcherListener {
 public:
     virtual ~IDeviceSearcherListener() = default;
 
-    /// Its address is the one that its answer came from.
+    /// The device's address is the one that its answer came from.
     virtual int onDeviceFound(const NetVideoDeviceInfo& device) = 0;
 };
 

@@ -27,8 +27,8 @@ public:
     void addProgram(unsigned short programNumber, const std::string& name);
     /// Adds a stream and returns its PID; NoStream for a type that has no place in a transport stream.
     unsigned short addStream(unsigned short programNumber, EncoderType::ES_STREAM_TYPE type, const std::string& name);
-    /// The same for one video and one audio stream at most: another type takes the place of the one before, and the
-    /// video stream carries the clock.
+    /// As addStream(), for one video and one audio stream at most: another type takes the place of the one before, and
+    /// the video stream carries the clock.
     unsigned short addStreamEx(unsigned short programNumber, EncoderType::ES_STREAM_TYPE type);
     void setPCR_stream(unsigned short pid);
     static std::string getStreamName(EncoderType::ES_STREAM_TYPE type);

@@ -9,7 +9,7 @@
 namespace vexcore {
 
 /// Records one stream of a camera into a file of this computer, as a transport stream that players open. It connects
-/// again whenever the camera is lost, and goes on in the same file.
+/// again each second when the camera is lost, and goes on in the same file.
 class VEXCORE_API ManualRecorder {
 public:
     ManualRecorder();
@@ -18,7 +18,7 @@ public:
     ManualRecorder(const ManualRecorder&) = delete;
     ManualRecorder& operator=(const ManualRecorder&) = delete;
 
-    // These count from the next recording on.
+    // Settings count from the next recording on.
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraId(int cameraId);
     void setStreamId(int streamId);
@@ -27,7 +27,8 @@ public:
     /// Without a listener nothing is recorded. It hears 0 whenever the stream runs, and the code of each failure: -105
     /// when the disk takes no more, which ends the recording.
     void setMessageListener(IMessageListener* listener);
-    /// A camera without sound is recorded all the same.
+    /// A camera without sound is recorded all the same. Sound stays as the camera codes it, which players don't play;
+    /// MPEG_TS_Unpackager takes it out.
     void setRecordAudioFlag(bool on);
     void setRecordFileName(const char* name);
 

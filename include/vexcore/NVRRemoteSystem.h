@@ -9,7 +9,8 @@
 
 namespace vexcore {
 
-/// The same as RemoteSystem for a recorder, whose commands have another form.
+/// All that can be asked of a recorder and set at it, in one object over one connection: what RemoteSystem is for a
+/// camera. Recorders read their commands in another form.
 class VEXCORE_API NVRRemoteSystem : public RemoteDeviceCtrl,
                                     public RemoteHardwareConfigure,
                                     public RemoteLogManager,

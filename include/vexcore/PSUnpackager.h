@@ -8,7 +8,7 @@
 namespace vexcore {
 
 /// Takes the frames out of a program stream, whatever the size of its pieces, and hands them to a callback on a thread
-/// of its own.
+/// of its own. A frame of a stream that others packed comes out when the next one begins, so their last one never does.
 class VEXCORE_API PSUnpackager {
 public:
     PSUnpackager();

@@ -7,7 +7,8 @@
 
 namespace vexcore {
 
-/// A PSUnpackager whose frames wait until they are asked for.
+/// A PSUnpackager whose frames wait until they are asked for. A frame of a stream that others packed comes out when the
+/// next one begins, so their last one never does.
 class VEXCORE_API PSUnpackagerV2 {
 public:
     PSUnpackagerV2();

@@ -7,7 +7,8 @@
 
 namespace vexcore {
 
-/// A PSUnpackagerV2 without a thread: data are read as they are given.
+/// A PSUnpackagerV2 without a thread: data are read as they are given. A frame of a stream that others packed comes out
+/// when the next one begins, so their last one never does.
 class VEXCORE_API PSUnpackagerV3 {
 public:
     PSUnpackagerV3();

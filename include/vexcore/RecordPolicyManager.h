@@ -81,8 +81,13 @@ public:
     bool removeManualRecordPolicy(const RecordInfo& camera);
     bool hasManualRecordPolicy(const RecordInfo& camera) const;
 
-    /// Tells of an alarm. It reaches each camera of the device whose policy lists these numbers, until it is stopped
-    /// and the policy's delay has passed. 0, also when no policy does.
+    /// Tells of an alarm: whoever hears one, from CMSAlarmCenter2 or elsewhere, calls this, since nothing else does.
+    /// Each camera of the device is recorded whose policy lists these three numbers, until the alarm is stopped and the
+    /// policy's delay has passed. Stopped at once, it is recorded for the delay. The id is any number, if only the
+    /// policy lists the same: alarms whose source is a text get one of yours. 0, also when no policy lists them.
+    ///
+    /// Searches for alarms find the minor types 1 to 5 and 9 of major type 1, and 21 and 23 to 34 of major type 6. What
+    /// other alarms recorded is found only as a recording.
     int startAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId);
     void stopAlarmRecord(const char* deviceId, int majorType, int minorType, int alarmId);
 

@@ -29,10 +29,10 @@ public:
     virtual int open(const char* fileName) = 0;
 };
 
-/// Plays, finds and keeps what this computer has recorded. An object is one playback, for one thread at a time; the
-/// rest may be called from anywhere once the directories are set. Times are seconds since 1970 on the recorder's clock
-/// on the wall; an end of 0 is none. Searches, locks and deletions take an empty device id, an empty address and camera
-/// 0 for any, all others an empty address only.
+/// Plays, finds and keeps what this computer has recorded, from some four seconds after it happened. An object is one
+/// playback, for one thread at a time; the rest may be called from anywhere once the directories are set. Times are
+/// seconds since 1970 on the recorder's clock on the wall; an end of 0 is none. Searches, locks and deletions take an
+/// empty device id, an empty address and camera 0 for any, all others an empty address only.
 class VEXCORE_API RecordRetriever : public IRecordRetriever {
 public:
     RecordRetriever();
@@ -60,7 +60,7 @@ public:
 
     /// Adds an item for each camera, without times when nothing fits.
     static int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
-    /// The same with gaps of an hour at most, so that the answer is never in whole days.
+    /// As query(), with gaps of an hour at most, so that the answer is never in whole days.
     static int queryEx(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
     /// Only what lies on servers, which have no index. The list is emptied first.
     static int queryWithoutIndex(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);

@@ -27,7 +27,8 @@ public:
     void setNotifyWindow(unsigned window, unsigned messageId, const void* parameter);
     /// How often it may connect in all, unless it connects again for ever; 0 means 3.
     void setTryConnectCount(unsigned count);
-    /// Connects again for ever.
+    /// Connects again for ever: at once when the stream breaks, then every ten seconds, or after up to a minute when
+    /// the device refuses. A camera that sends nothing for three seconds is lost.
     void setAutoConnectFlag(bool on);
     /// Consumers get pieces of the transport stream in place of frames, with the time at which they came.
     void setReadTSFlag(bool on);

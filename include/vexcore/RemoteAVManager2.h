@@ -15,6 +15,9 @@ namespace vexcore {
 /// The listener, or a window (see WindowPoster.h), hears how the connection fares: 1 connected, 3 not, 9 broken. When
 /// the device refuses, it is asked again only by one that connects for ever, and less often: 7 wrong name, 8 wrong
 /// password, 11 not supported, 13 no right to it, 14 too many connections, 16 the user is logged in already, 17 locked.
+///
+/// open() returns at once. close(), startAudio(), stopAudio() and setCurrentStreamId() wait for the device, which may
+/// take seconds; the other calls ask it nothing.
 class VEXCORE_API RemoteAVManager2 {
 public:
     /// The transfer protocol makes no difference: it is TCP.
@@ -27,7 +30,8 @@ public:
     void setMessageListener(IMessageListener* listener);
     /// How often it may connect in all, unless it connects again for ever; 0 means 3.
     void setTryConnectCount(unsigned count);
-    /// Connects again for ever.
+    /// Connects again for ever: at once when the stream breaks, then every ten seconds, or after up to a minute when
+    /// the device refuses. A camera that sends nothing for 90 seconds is lost.
     void setAutoConnectFlag(bool on);
 
     /// Starts the thread; -11 while it runs.

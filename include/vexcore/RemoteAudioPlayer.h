@@ -20,7 +20,7 @@ public:
     RemoteAudioPlayer(const RemoteAudioPlayer&) = delete;
     RemoteAudioPlayer& operator=(const RemoteAudioPlayer&) = delete;
 
-    // These count from the next open on.
+    // Settings count from the next open on.
     void setDeviceInfo(const DeviceInfo& device);
     void setDeviceInfo(const DeviceInfoEx& device);
     /// 2 TCP, which it is at first, 4 RTP.
@@ -33,7 +33,7 @@ public:
     /// -7 for a frame that isn't said to be such sound. What finds no room on the connection is passed over, since
     /// sound can't wait.
     int write(AVFrameData& frame);
-    /// The same for a frame that is packed into a transport stream already.
+    /// As write(), for a frame that is packed into a transport stream already.
     int writeTS(AVFrameData& frame);
 
 private:

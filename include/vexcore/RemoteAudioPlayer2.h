@@ -28,7 +28,7 @@ public:
     RemoteAudioPlayer2(const RemoteAudioPlayer2&) = delete;
     RemoteAudioPlayer2& operator=(const RemoteAudioPlayer2&) = delete;
 
-    // These count from the next open on.
+    // Settings count from the next open on.
     void setDeviceInfo(const DeviceInfoEx& device);
     void setEncodeType(int encodeType);
     /// Makes no difference: it is TCP.

@@ -25,7 +25,7 @@ public:
     RemoteCamera(const RemoteCamera&) = delete;
     RemoteCamera& operator=(const RemoteCamera&) = delete;
 
-    // These count from the next open on.
+    // Settings count from the next open on.
     void setDeviceInfo(const DeviceInfo& device);
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraID(int cameraId);
@@ -71,7 +71,7 @@ private:
     friend class RemoteAVManager;
     /// Not allowed, it closes and stays closed.
     void allow(bool on);
-    /// The same as the other reads, with the bytes lent until the next one.
+    /// As the other reads, with the bytes lent until the next one.
     int readEx(AVFrameData& frame, bool asTransportStream);
 
     struct State;

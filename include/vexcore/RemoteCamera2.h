@@ -24,7 +24,7 @@ public:
     RemoteCamera2(const RemoteCamera2&) = delete;
     RemoteCamera2& operator=(const RemoteCamera2&) = delete;
 
-    // These count from the next open on.
+    // Settings count from the next open on.
     void setDeviceInfo(const DeviceInfoEx& device);
     /// How long the device may take to answer, in milliseconds.
     void setTimeout(int milliseconds);
@@ -44,9 +44,12 @@ public:
     /// One frame of video or sound. The first one is a key frame.
     int read(AVFrameData& frame);
     /// With noWait only what has arrived counts. Without allowReceive too, the socket is left alone after it was found
-    /// empty: for whoever waits on it himself.
+    /// empty.
+    ///
+    /// Whoever waits on the socket himself reads with (true, true) first, or never sees what has come, and then with
+    /// (true, false) until -213.
     int readEx(AVFrameData& frame, bool noWait, bool allowReceive);
-    /// The same as a piece of a transport stream: written one after another, they are a file that players open.
+    /// One frame as a piece of a transport stream: written one after another, the pieces are a file that players open.
     int readTS(AVFrameData& frame);
     int readTSEx(AVFrameData& frame);
     /// As a piece of a program stream.
@@ -65,7 +68,8 @@ public:
     int setCurrentStreamId(int streamId);
     int getCurrentStreamId(int& streamId);
     int makeKeyFrame();
-    /// Becomes readable when the device has sent something. Read until there is nothing left before waiting again.
+    /// Becomes readable when the device has sent something. Read until there is nothing left before waiting again. See
+    /// readEx().
     int getSocketHandle(unsigned& handle);
 
 private:

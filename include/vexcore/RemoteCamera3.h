@@ -31,7 +31,8 @@ public:
     RemoteCamera3(const RemoteCamera3&) = delete;
     RemoteCamera3& operator=(const RemoteCamera3&) = delete;
 
-    /// Connects anew whenever the stream breaks or doesn't come about.
+    /// Connects anew whenever the stream breaks or doesn't come about: at once, then each second, or after up to a
+    /// minute when the device refuses.
     void setAutoConnectFlag(bool on);
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraId(int cameraId);
@@ -46,13 +47,16 @@ public:
     void setAVDataListener(IAVDataListener* listener);
     void setMessageListener(IMessageListener* listener);
 
-    /// Starts the thread; the message listener hears how it goes. -11 while it runs.
+    /// Starts the thread; the message listener hears how it goes. -11 while it runs. Within a listener's call it still
+    /// does after close(), so open it anew from elsewhere.
     int open();
     void close();
 
+    // Of the running stream; -503 until the message listener has heard 0.
     int pause();
     int resume();
     int keepAlive();
+    /// -503 until the camera is connected, so not right after open(): the message listener hears 0 then.
     int startAudio();
     int stopAudio();
     int setCurrentStreamId(int streamId);

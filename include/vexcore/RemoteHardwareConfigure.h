@@ -91,6 +91,9 @@ class WifiStateParam;
 /// camera is asked for, they count from 1; the "All" forms are about all of them.
 ///
 /// `kind` is 1 for a camera and 2 for a recorder, which reads its commands in another form; the object knows its own.
+///
+/// Of settings that exist in several forms (Ex, V2, V3) take the highest. A device that refuses it knows an earlier
+/// one.
 class VEXCORE_API RemoteHardwareConfigure : public virtual RemoteObject {
 public:
     RemoteHardwareConfigure() = default;
@@ -122,7 +125,7 @@ public:
     /// The address from which this computer reaches the device.
     int getSocketIP(std::string& ip) const;
 
-    // Its clock. Seconds count from 1970, UTC.
+    // The device's clock. Seconds count from 1970, UTC.
     int setDeviceTime(const TimeStruct& time);
     int getDeviceTime(TimeStruct& time);
     int setDeviceTime(unsigned long seconds);
@@ -132,7 +135,7 @@ public:
     int getDefaultTimeZoneParam(int zone, TimeZoneParam& param, std::uint8_t kind = ownKind);
     int getTimeZoneAbility(int zone, TimeZoneAbility& ability);
 
-    // What it can do
+    // What the device can do
     int getDeviceAbility(DeviceAbility& ability);
     int getDeviceExAbility(DeviceExAbility& ability);
     int getOSDFormatAbility(OSDFormatAbility& ability);
@@ -174,7 +177,8 @@ public:
     int setTrafficSnapshotPolicy(const TrafficSnapshotPolicy& policy);
     int getTrafficSnapshotPolicy(TrafficSnapshotPolicy& policy);
 
-    // Texts in the picture
+    // Texts in the picture. The Ex and _V3 forms are one setting, as a list or as one record: take _V3. _V2 is for
+    // older cameras.
     int setVideoOSDEx(int camera, const std::vector<VideoOSDInfoEx>& texts);
     int getVideoOSDEx(int camera, std::vector<VideoOSDInfoEx>& texts);
     int setAllVideoOSDEx(const std::vector<VideoOSDInfoEx>& texts);

@@ -24,7 +24,7 @@ public:
     RemoteMicrophone(const RemoteMicrophone&) = delete;
     RemoteMicrophone& operator=(const RemoteMicrophone&) = delete;
 
-    // These count from the next open on.
+    // Settings count from the next open on.
     void setDeviceInfo(const DeviceInfo& device);
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraID(int cameraId);
@@ -36,7 +36,7 @@ public:
     void close();
 
     int read(AVFrameData& frame);
-    /// The same as a piece of a transport stream.
+    /// As read(), as a piece of a transport stream.
     int readTS(AVFrameData& frame);
     /// How the device codes its sound; -503 when it isn't open.
     int getAudioInfo(AudioInfo& info);

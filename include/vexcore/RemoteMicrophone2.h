@@ -23,7 +23,7 @@ public:
     RemoteMicrophone2(const RemoteMicrophone2&) = delete;
     RemoteMicrophone2& operator=(const RemoteMicrophone2&) = delete;
 
-    // These count from the next open on.
+    // Settings count from the next open on.
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraID(int cameraId);
     void setEncodeType(int encodeType);
@@ -36,7 +36,7 @@ public:
 
     int read(AVFrameData& frame);
     int readEx(AVFrameData& frame);
-    /// The same as a piece of a transport stream.
+    /// As read(), as a piece of a transport stream.
     int readTS(AVFrameData& frame);
     int readTSEx(AVFrameData& frame);
 

@@ -11,14 +11,14 @@ namespace vexcore {
 /// they go out in turn, the oldest of more than five movements is dropped, and they give what was wrong when the device
 /// was last asked whether it is there. Any thread may call.
 ///
-/// It needs Settings::ptzChannelCommands.
+/// RemotePTZEx needs Settings::ptzChannelCommands.
 class VEXCORE_API RemotePTZEx : public PTZOperations {
 public:
     RemotePTZEx();
     RemotePTZEx(const DeviceInfoEx& device, int cameraId);
     ~RemotePTZEx() override;
 
-    // These count from the next open on.
+    // Settings count from the next open on.
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraId(int cameraId);
     /// For cameras that don't answer when they are asked whether they are there.

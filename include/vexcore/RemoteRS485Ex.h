@@ -18,7 +18,7 @@ public:
     RemoteRS485Ex(const RemoteRS485Ex&) = delete;
     RemoteRS485Ex& operator=(const RemoteRS485Ex&) = delete;
 
-    // These count from the next open on.
+    // Settings count from the next open on.
     void setDeviceInfo(const DeviceInfoEx& device);
     void setRS485Device(const RS485Device& port);
 

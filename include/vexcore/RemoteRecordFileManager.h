@@ -24,6 +24,7 @@ public:
     explicit RemoteRecordFileManager(const DeviceInfo& device) : RemoteObject(device, -4) {}
     explicit RemoteRecordFileManager(const DeviceInfoEx& device) : RemoteObject(device, -4) {}
 
+    /// Take this one; queryRecordV2() asks the same in the protocol's second version, for devices that want that.
     int queryRecord(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);
     int queryRecordV2(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);
     /// The files themselves.

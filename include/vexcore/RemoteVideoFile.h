@@ -37,7 +37,7 @@ public:
 
     /// How many bytes came; 0 at the end.
     int read(char* buffer, unsigned size);
-    /// The same in another way, with less work for the device.
+    /// As read(), in another way that is less work for the device.
     int readEx(char* buffer, unsigned size);
     /// From the begin (0), the present place (1) or the end (2). -8 for a place that the protocol can't name: it counts
     /// in 32 bits.

@@ -43,13 +43,13 @@ public:
     /// Goes back to where the last call began. False when it can't.
     bool recallRead();
 
-    // The same as pieces of a transport stream
+    // Frames as pieces of a transport stream
     int readNextFrameTS(AVFrameData& frame);
     int readNextVideoFrameTS(AVFrameData& frame);
     int readPreviousVideoIFrameTS(AVFrameData& frame);
     int locateFrameTS(const TimeStruct& time, AVFrameData& frame);
 
-    // and of a program stream.
+    // Frames as pieces of a program stream
     int readNextFramePS(AVFrameData& frame);
     int readNextVideoFramePS(AVFrameData& frame);
     int readPreviousVideoIFramePS(AVFrameData& frame);

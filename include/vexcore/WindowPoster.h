@@ -8,7 +8,7 @@ namespace vexcore {
 /// application's tool kit knows, so the application says how a message gets to one; until then they go nowhere.
 class VEXCORE_API WindowPoster {
 public:
-    /// Is called on the stream's thread and must not wait for the window.
+    /// A Post is called on the stream's thread and must not wait for the window.
     using Post = void (*)(unsigned window, unsigned messageId, int state, const void* parameter);
     /// For all streams; null ends it.
     static void set(Post post);
