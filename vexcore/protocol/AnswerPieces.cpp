@@ -9,7 +9,7 @@
 namespace vexcore {
 namespace {
 
-enum Type : std::uint32_t { begin = 1, data = 2, end = 3 };
+constexpr std::uint32_t begin = 1, data = 2, end = 3;  // what a piece is
 
 constexpr std::size_t costOfPiece = 64;  // so that empty ones have a limit too
 
@@ -46,6 +46,17 @@ std::string AnswerPieces::join() const {
     std::string joined;
     for (const auto& [number, bytes] : pieces_) joined += bytes;
     return joined;
+}
+
+std::vector<std::string> writePieces(std::string_view answer, std::size_t pieceLength) {
+    const auto count = static_cast<std::uint32_t>((answer.size() + pieceLength - 1) / pieceLength);
+    std::vector<std::string> bodies{quenor::ByteWriter().write(begin).write(count).bytes()};
+    for (std::uint32_t number = 1; number <= count; ++number) {
+        const std::string_view bytes = answer.substr((number - 1) * pieceLength, pieceLength);
+        bodies.push_back(quenor::ByteWriter().write(data).write(number).writeCounted(bytes).bytes());
+    }
+    bodies.push_back(quenor::ByteWriter().write(end).bytes());
+    return bodies;
 }
 
 }  // namespace vexcore

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vexcore {
 
@@ -22,5 +23,8 @@ private:
     std::size_t size_ = 0;  // of all that came, since an answer may begin anew
     bool hasEnd_ = false;
 };
+
+/// The other side of it: the bodies by which an answer travels, with so many bytes in each piece.
+std::vector<std::string> writePieces(std::string_view answer, std::size_t pieceLength);
 
 }  // namespace vexcore

@@ -63,6 +63,14 @@ def read(device, request):
     return Command(655, struct.pack('>BI', file.tell() == file.length, len(data)) + data, device.id)
 
 
+def write(device, request):
+    """At the present place; the file grows."""
+    file = file_of(request)
+    device.unpack(request)
+    file.write(request.command.body[4:])
+    file.length = len(file.getbuffer())
+
+
 def read_stream(device, request):
     """The bytes follow bare, behind the head that frames have."""
     data = file_of(request).read(int(device.unpack(request).get('Value')))
@@ -113,6 +121,6 @@ def locate_previous(device, request):
     file.locate(lambda place, time: time <= wanted if wanted else place < file.tell(), max)
 
 
-OPERATIONS = {'651': open_named, '652': close, '653': read, '656': seek, '658': tell_length, '660': locate_time,
-              '665': tell_position, '667': read_stream, '719': open_recorded, '724': locate_next,
-              '725': locate_previous}
+OPERATIONS = {'651': open_named, '652': close, '653': read, '654': write, '656': seek, '658': tell_length,
+              '660': locate_time, '665': tell_position, '667': read_stream, '707': read, '719': open_recorded,
+              '724': locate_next, '725': locate_previous}

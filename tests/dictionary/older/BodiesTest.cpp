@@ -29,6 +29,8 @@ const std::set<std::string> plain = {
     "WriteTextFile",     "AlarmHandshake",
     "DeviceRegister",    "DeviceRegisterResponse",
     "DeviceSummary",     "DeviceWorkStateReport",
+    "FileLong",          "FileTime",
+    "FileTriple",        "FileValue",
 };
 
 /// A record, or a list of them, and the text or the bytes that it has to have.
