@@ -36,11 +36,6 @@ void AVSession::setNotifyWindow(unsigned window, unsigned messageId, const void*
     parameter_ = parameter;
 }
 
-void AVSession::wantAudio(bool on) {
-    wantsAudio_ = on;
-    isAudioDue_ = true;
-}
-
 int AVSession::ofPicture(int (AVDescription::*getter)() const) const {
     const std::lock_guard guard(mutex_);
     return (picture_.*getter)();
@@ -57,13 +52,13 @@ int AVSession::connect() {
     if (isStopping()) return result;
     error_ = result;
     report(stateOf(result));
-    if (wantsAudio_) isAudioDue_ = true;
+    sound.begin();
     lastFrameAt_ = quenor::Clock::steady();
     return result;
 }
 
 int AVSession::pass() {
-    if (isAudioDue_.exchange(false)) turnAudio(wantsAudio_);
+    sound.tend([this](bool on) { return turnAudio(on); });
     const int result = read(frame_);
     if (result == nothingYet || result == noTransportStream) {
         constexpr int silent = -212;
@@ -83,6 +78,11 @@ int AVSession::pass() {
     frame.setData(frame_.getData(), frame_.getDataLen());
     consumers.distribute(frame, [this] { return !isStopping(); });
     return 0;
+}
+
+void AVSession::disconnect() {
+    closeCamera();
+    sound.end();
 }
 
 std::int64_t AVSession::pauseAfter(bool wasConnected, int code) {

@@ -7,6 +7,7 @@
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera3.h"
 #include "vexcore/live/AVConsumerList.h"
+#include "vexcore/live/SoundSwitch.h"
 #include "vexcore/live/StreamKeeper.h"
 
 namespace vexcore {
@@ -21,12 +22,11 @@ public:
 
     AVConsumerList consumers;
     quenor::ListenerSlot<IMessageListener> messages;
+    SoundSwitch sound;
 
     void setNotifyWindow(unsigned window, unsigned messageId, const void* parameter);
     void setTryConnectCount(unsigned count) { mostTries_ = count == 0 ? defaultTries : count; }
     void setAutoConnectFlag(bool on) { connectsAgain_ = on; }
-    /// The thread turns sound on or off with the next frame, and on whenever it has connected.
-    void wantAudio(bool on);
 
     /// What is known about the last picture.
     int ofPicture(int (AVDescription::*getter)() const) const;
@@ -35,6 +35,7 @@ public:
 
 protected:
     virtual int openCamera() = 0;
+    virtual void closeCamera() = 0;
     /// The bytes are lent until the next one.
     virtual int read(AVFrameData& frame) = 0;
     virtual int turnAudio(bool on) = 0;
@@ -45,6 +46,7 @@ private:
     void begin() override;
     int connect() override;
     int pass() override;
+    void disconnect() override;
     std::int64_t pauseAfter(bool wasConnected, int code) override;
     void report(int state);
 
@@ -54,8 +56,6 @@ private:
 
     std::atomic<unsigned> mostTries_{defaultTries};
     std::atomic<bool> connectsAgain_{false};
-    std::atomic<bool> wantsAudio_{false};
-    std::atomic<bool> isAudioDue_{false};
     std::atomic<int> error_{0};
 
     mutable std::mutex mutex_;  // for moments

@@ -35,7 +35,7 @@ struct RemoteAVManager::Session : AVSession {
 
     void allow(bool on) override { camera.allow(on); }
     int openCamera() override { return camera.open(); }
-    void disconnect() override { camera.close(); }
+    void closeCamera() override { camera.close(); }
     int turnAudio(bool on) override { return on ? camera.startAudio() : camera.stopAudio(); }
     int read(AVFrameData& frame) override {
         const int result = camera.readEx(frame, readsTS);
@@ -74,11 +74,11 @@ int RemoteAVManager::open() { return session_->start("RemoteAVSession"); }
 void RemoteAVManager::close() { session_->stop(); }
 
 int RemoteAVManager::startAudio() {
-    session_->wantAudio(true);
+    session_->sound.want(true);
     return 0;
 }
 int RemoteAVManager::stopAudio() {
-    session_->wantAudio(false);
+    session_->sound.want(false);
     return 0;
 }
 

@@ -19,7 +19,7 @@ struct RemoteAVManager2::Session : AVSession {
 
     void allow(bool on) override { camera.allow(on); }
     int openCamera() override { return camera.open(); }
-    void disconnect() override { camera.close(); }
+    void closeCamera() override { camera.close(); }
     int read(AVFrameData& frame) override { return camera.readEx(frame, false, true); }
     int turnAudio(bool on) override { return on ? camera.startAudio() : camera.stopAudio(); }
 };
@@ -40,12 +40,13 @@ void RemoteAVManager2::close() { session_->stop(); }
 
 int RemoteAVManager2::startAudio() {
     const int result = session_->camera.startAudio();  // here, so that pictures go on while the device is asked
-    session_->wantAudio(true);
-    return result == notOpen ? 0 : result;
+    const bool wasRefused = result != 0 && result != notOpen;
+    session_->sound.want(true, wasRefused);
+    return wasRefused ? result : 0;
 }
 int RemoteAVManager2::stopAudio() {
     session_->camera.stopAudio();
-    session_->wantAudio(false);
+    session_->sound.want(false);
     return 0;
 }
 

@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+#include "platform/Clock.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/MessageLog.h"
@@ -175,6 +176,21 @@ TEST_F(AVManagers, ServeCamerasWithOneStreamOverRtp) {
     EXPECT_TRUE(one_.awaitVideo() == whole_);
     manager.close();
     EXPECT_EQ(device_.heard("101"), 1);
+}
+
+TEST_F(AVManagers, AskAgainForSoundThatWasRefused) {
+    const OlderDevice device({"--clip", clip_.path(), "--repeats", "100"});
+    device.tell("media delay=20");
+    device.tell("301 result=-9 times=1");
+    quenor::ClockShift clock;
+    RemoteAVManager manager(device.account(), 1, 2, VideoEncodeQuality());
+    manager.addConsumer(&one_);
+    EXPECT_EQ(manager.startAudio(), 0);
+    EXPECT_EQ(manager.open(), 0);
+    one_.awaitVideo(10);
+    EXPECT_EQ(one_.sounds.await(0).size(), 0u);
+    clock.advance(10'000'000);
+    EXPECT_GE(one_.sounds.await(1).size(), 1u);
 }
 
 Log<int> posted;
