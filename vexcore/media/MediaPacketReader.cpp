@@ -39,15 +39,31 @@ int MediaPacketReader::next(AVPacketHead& head, Bytes& body) {
     return 0;
 }
 
-int MediaPacketReader::next(AVData& frame) {
-    AVPacketHead head;
+int MediaPacketReader::next(AVFrameInfoHead& head, Bytes& data) {
+    AVPacketHead packet;
     Bytes body;
-    if (const int result = next(head, body)) return result;
-    AVFrameInfoHead info;
-    if (!info.read(body) || info.dataLength > body.size() - AVFrameInfoHead::Length) return Broken;
-    info.describe(frame);
-    frame.setData(reinterpret_cast<const char*>(body.data()) + AVFrameInfoHead::Length,
-                  static_cast<int>(info.dataLength));
+    if (const int result = next(packet, body)) return result;
+    if (!head.read(body)) return Broken;
+    data = body.subspan(AVFrameInfoHead::Length);
+    return 0;
+}
+
+int MediaPacketReader::next(AVData& frame) {
+    AVFrameInfoHead head;
+    Bytes data;
+    if (const int result = next(head, data)) return result;
+    if (head.dataLength > data.size()) return Broken;
+    head.describe(frame);
+    frame.setData(reinterpret_cast<const char*>(data.data()), static_cast<int>(head.dataLength));
+    return 0;
+}
+
+int MediaPacketReader::nextPicture(AVData& picture) {
+    AVFrameInfoHead head;
+    Bytes data;
+    if (const int result = next(head, data)) return result;
+    head.describe(picture);
+    picture.setData(reinterpret_cast<const char*>(data.data()), static_cast<int>(data.size()));
     return 0;
 }
 

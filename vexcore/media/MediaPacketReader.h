@@ -10,6 +10,7 @@
 namespace vexcore {
 
 class AVData;
+struct AVFrameInfoHead;
 
 /// Puts packets together that come in pieces: a head that tells the length, and that many bytes. Whoever receives
 /// writes straight to where they are read:
@@ -30,12 +31,16 @@ public:
     int next(AVPacketHead& head, Bytes& body);
     /// The same for a packet that holds a frame behind a head of its own; the record borrows the bytes.
     int next(AVData& frame);
+    /// The same for a single picture, which has all bytes behind that head, whatever length it tells.
+    int nextPicture(AVData& picture);
 
     /// What has come and wasn't given yet.
     std::string_view waiting() const { return {bytes_.get() + begin_, end_ - begin_}; }
     void clear() { begin_ = end_ = wanted_ = 0; }
 
 private:
+    int next(AVFrameInfoHead& head, Bytes& data);
+
     std::unique_ptr<char[]> bytes_;
     std::size_t capacity_;
     std::size_t begin_ = 0, end_ = 0;  // of what wasn't given yet

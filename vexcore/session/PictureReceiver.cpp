@@ -13,7 +13,7 @@ int PictureReceiver::receive(DeviceConnection& connection, AVData& picture, int 
     packets_.clear();
     const auto next = [&] {
         const int refusal = refusalIn(packets_.waiting());
-        return refusal == 0 ? packets_.next(picture) : refusal;
+        return refusal == 0 ? packets_.nextPicture(picture) : refusal;
     };
     const int result = receiveNext(connection, packets_, next, timeoutMs);
     return result == 0 ? 0 : connection.giveUp(result);  // the rest of a late one is for nobody

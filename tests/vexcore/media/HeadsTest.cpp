@@ -82,6 +82,19 @@ TEST(MediaPacketReader, RefusesWhatNoFrameCanBe) {
     }
 }
 
+TEST(MediaPacketReader, GivesAPictureWhole) {
+    for (const char told : {'\0', '\3', '\x7f'}) {
+        std::string bytes = packet("picture", 1);
+        bytes[50] = told;  // as its length
+        MediaPacketReader reader;
+        bytes.copy(reader.room().data(), bytes.size());
+        reader.received(bytes.size());
+        AVData picture;
+        ASSERT_EQ(reader.nextPicture(picture), 0);
+        EXPECT_EQ(std::string(picture.getData(), std::size_t(picture.getDataLength())), "picture");
+    }
+}
+
 TEST(AVFrameInfoHead, StandsInNetworkOrder) {
     const std::string bytes = packet("", 9);
     EXPECT_EQ(bytes.substr(0, 20), std::string("\xFF\1\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\x32", 20));
