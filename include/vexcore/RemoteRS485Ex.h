@@ -27,7 +27,8 @@ public:
     void close();
 
     int write(const char* data, int length);
-    /// How many bytes came; 0 when there were none, -213 when the device doesn't answer.
+    /// How many bytes came; 0 when there were none, -213 when the device doesn't answer. What it says later belongs to
+    /// the next read.
     int read(char* buffer, int length);
 
 private:

@@ -1,7 +1,10 @@
 #include "vexcore/RemoteRS485Ex.h"
 
+#include <algorithm>
 #include <mutex>
 #include <span>
+#include <string>
+#include <utility>
 
 #include "platform/Poll.h"
 #include "vexcore/domain/RecordXml.h"
@@ -27,6 +30,13 @@ std::string dataBody(DataType type, int length) {
     return createXmlString(command) + '\0';
 }
 
+/// An answer that comes late belongs to the next read, which may have less room.
+struct PortChannel : DataChannel {
+    using DataChannel::DataChannel;
+    std::size_t longest = 0;  ///< that the device was asked for
+    std::string left;         ///< of what it said
+};
+
 int openPort(DataChannel& channel, const RS485Device& port) {
     return channel.open(DataChannel::Kind::serialPort, [&] {
         RS485ChannelRequestCommand request;
@@ -38,18 +48,34 @@ int openPort(DataChannel& channel, const RS485Device& port) {
     });
 }
 
-/// What the port had. The bytes follow the command, or stand in it behind the text.
-int take(DeviceConnection& connection, std::string_view body, std::span<char> room, int limitMs) {
+/// What the port had, at most `longest` bytes. They follow the command, or stand in it behind the text.
+int take(DeviceConnection& connection, std::string_view body, std::size_t longest, int limitMs, std::string& bytes) {
     const std::size_t end = body.find('\0');
     RS485DataCommand told;
     if (!parseXmlString(std::string(body.substr(0, end)), told) || told.getType() != delivering) return -404;
     const int length = told.getDataLen();
-    if (length < 0 || static_cast<std::size_t>(length) > room.size()) return connection.giveUp(-404);
-    room = room.first(static_cast<std::size_t>(length));
+    if (length < 0 || static_cast<std::size_t>(length) > longest) return connection.giveUp(-404);
+    bytes.resize(static_cast<std::size_t>(length));
     const std::string_view inside = end == std::string_view::npos ? std::string_view() : body.substr(end + 1);
-    const std::size_t count = inside.copy(room.data(), room.size());
-    const int result = connection.receiveAll(room.subspan(count), limitMs);
-    return result == 0 ? length : connection.giveUp(result);
+    const std::size_t count = inside.copy(bytes.data(), bytes.size());
+    const int result = connection.receiveAll(std::span(bytes).subspan(count), limitMs);
+    return result == 0 ? 0 : connection.giveUp(result);
+}
+
+/// The next answer to a question for what the port has, be it an earlier one's.
+int hear(DeviceConnection& connection, std::size_t longest, std::string& bytes) {
+    constexpr int nothingYet = -213;
+    const quenor::PollDeadline deadline(Timeouts::answer);
+    for (std::string answer;;) {
+        if (const int result = connection.hear(answer, deadline.left())) return result;
+        CommandHead head;
+        ResponseCommand response;
+        const std::string_view body = std::string_view(answer).substr(std::min(answer.size(), CommandHead::length));
+        const bool isRead = head.read(answer) && head.commandId == dataCommand;
+        if (isRead) return take(connection, body, longest, deadline.left(), bytes);
+        if (response.read(answer) == 0 && response.resultOf(dataCommand) != 0) return response.resultOf(dataCommand);
+        if (deadline.left() == 0) return nothingYet;  // other answers may come faster than they are read
+    }
 }
 
 }  // namespace
@@ -57,7 +83,7 @@ int take(DeviceConnection& connection, std::string_view body, std::span<char> ro
 struct RemoteRS485Ex::State {
     DeviceInfoEx device;
     RS485Device port;
-    Opened<DataChannel> channel;
+    Opened<PortChannel> channel;
     std::mutex turn;  // of those who use the port; close() needs none
 };
 
@@ -72,7 +98,7 @@ void RemoteRS485Ex::setDeviceInfo(const DeviceInfoEx& device) { state_->device =
 void RemoteRS485Ex::setRS485Device(const RS485Device& port) { state_->port = port; }
 
 int RemoteRS485Ex::open() {
-    const auto make = [this] { return std::make_shared<DataChannel>(state_->device); };
+    const auto make = [this] { return std::make_shared<PortChannel>(state_->device); };
     return state_->channel.open(make, [this](DataChannel& channel) { return openPort(channel, state_->port); });
 }
 void RemoteRS485Ex::close() { state_->channel.close(); }
@@ -91,19 +117,19 @@ int RemoteRS485Ex::read(char* buffer, int length) {
     const std::lock_guard turn(state_->turn);
     const auto channel = state_->channel.get();
     if (!channel) return -503;
-    DeviceConnection& connection = *channel->media();
-    if (const int result = connection.tell(channel->writeBytes(dataCommand, dataBody(asking, length)))) return result;
-    const quenor::PollDeadline deadline(Timeouts::answer);
-    for (std::string answer;;) {
-        if (const int result = connection.hear(answer, deadline.left())) return connection.giveUp(result);
-        CommandHead head;
-        ResponseCommand response;
-        const std::string_view body = std::string_view(answer).substr(std::min(answer.size(), CommandHead::length));
-        const bool isRead = head.read(answer) && head.commandId == dataCommand;
-        if (isRead) return take(connection, body, {buffer, static_cast<std::size_t>(length)}, deadline.left());
-        if (response.read(answer) == 0 && response.resultOf(dataCommand) != 0) return response.resultOf(dataCommand);
-        if (deadline.left() == 0) return connection.giveUp(-213);  // other answers may come faster than they are read
+    std::string& left = channel->left;
+    if (left.empty()) {
+        DeviceConnection& connection = *channel->media();
+        const std::string question = channel->writeBytes(dataCommand, dataBody(asking, length));
+        if (const int result = connection.tell(question)) return result;
+        channel->longest = std::max(channel->longest, static_cast<std::size_t>(length));
+        std::string bytes;
+        if (const int result = hear(connection, channel->longest, bytes)) return result;
+        left = std::move(bytes);
     }
+    const std::size_t count = left.copy(buffer, static_cast<std::size_t>(length));
+    left.erase(0, count);
+    return static_cast<int>(count);
 }
 
 }  // namespace vexcore

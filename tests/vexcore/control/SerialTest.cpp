@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <thread>
 
 #include "tests/vexcore/OlderDevice.h"
 #include "vexcore/RemotePTZ.h"
@@ -65,6 +66,22 @@ TEST(RemoteRS485Ex, WritesAndReads) {
     port.close();
     EXPECT_TRUE(device.isLeftAlone());
     EXPECT_EQ(device.tell("look faults"), "{\"look\": []}");
+}
+
+TEST(RemoteRS485Ex, ReadsOnAfterSilence) {
+    const OlderDevice device;
+    RS485Device settings;
+    settings.setComId(1);
+    RemoteRS485Ex port(device.account(), settings);
+    ASSERT_EQ(port.open(), 0);
+    char bytes[100];
+    EXPECT_EQ(port.write("late", 4), 0);
+    while (device.tell("look line") != R"({"look": "6c617465"})") std::this_thread::yield();
+    device.tell("618 delay=5500 times=1");
+    EXPECT_EQ(port.read(bytes, 100), -213);
+    ASSERT_EQ(port.read(bytes, 3), 3);
+    ASSERT_EQ(port.read(bytes + 3, 97), 1);
+    EXPECT_EQ(std::string(bytes, 4), "late");
 }
 
 TEST(RemotePTZ, SpeaksPelco) {
