@@ -48,13 +48,16 @@ void SecuritySession::doubt() {
 
 int SecuritySession::use(User& user, const std::function<int()>& send) {
     int result = send();
+    std::uint16_t refused = 0;
     if (result == noPrivilege) {
         change(State::sound, State::inDoubt);
         if (const int failure = secure(user, Wish::repeated)) return failure;
+        refused = sessionId_;
         result = send();
     }
     // Some devices say of every session id that they know it.
-    if (result == noPrivilege && !std::exchange(user.hasLoggedInAnew, true)) result = useNewLogin(user, send);
+    const bool mayLogIn = result == noPrivilege && !std::exchange(user.hasLoggedInAnew, true);
+    if (mayLogIn) result = useNewLogin(user, refused, send);
     if (result == 0) {
         isProven_ = true;
         change(State::inDoubt, State::sound);
@@ -62,19 +65,32 @@ int SecuritySession::use(User& user, const std::function<int()>& send) {
     return result;
 }
 
-int SecuritySession::useNewLogin(const User& user, const std::function<int()>& send) {
-    const std::uint16_t former = sessionId_;
-    const bool isFormerGood = isProven_;
-    {
-        std::unique_lock lock(mutex_);
-        if (await(lock, attempt_ ? attempt_ : startLogIn(), user.isClosed) != 0) return noPrivilege;
+/// For a command that was refused with a session id that the device seems to know. One at a time, as two could take
+/// each other's new login for the former one.
+int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const std::function<int()>& send) {
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [&] { return user.isClosed || (!attempt_ && !isOnTrial_); });
+    if (user.isClosed || sessionId_ != refused) {
+        lock.unlock();
+        return send();
     }
-    const int result = send();
+    const bool isFormerGood = isProven_;
+    const AttemptPointer attempt = startLogIn();
+    isOnTrial_ = true;
+    int result = await(lock, attempt, user.isClosed) == 0 ? 0 : noPrivilege;
     const std::uint16_t fresh = sessionId_;
-    if (result != noPrivilege || fresh == former) return result;
+    if (result == 0) {
+        lock.unlock();
+        result = quenor::withinMemory("a command", send);  // others wait for its end
+        lock.lock();
+    }
+    isOnTrial_ = false;
+    changed_.notify_all();
+    if (result != noPrivilege || fresh == refused || fresh != sessionId_) return result;
     // The account lacks the right, so one login is enough: the former one, with which streams may have begun.
-    if (isFormerGood) sessionId_ = former;
-    const std::uint16_t unneeded = isFormerGood ? fresh : former;
+    if (isFormerGood) sessionId_ = refused;
+    const std::uint16_t unneeded = isFormerGood ? fresh : refused;
+    lock.unlock();
     commands_.start("LogOut",
                     [self = shared_from_this(), unneeded] { self->commands_.logOut(self->device_, unneeded); });
     return result;

@@ -77,7 +77,7 @@ private:
     void learn(std::uint16_t asked, int answer);
     AttemptPointer startLogIn();
     void logIn(const AttemptPointer& attempt);
-    int useNewLogin(const User& user, const std::function<int()>& send);
+    int useNewLogin(const User& user, std::uint16_t refused, const std::function<int()>& send);
     void finish(const AttemptPointer& attempt, int result);
 
     const DeviceInfoEx device_;
@@ -89,6 +89,7 @@ private:
     mutable std::mutex mutex_;  // for moments
     std::condition_variable changed_;
     AttemptPointer attempt_;  // to change the state, on behalf of all
+    bool isOnTrial_ = false;  // a new login, beside the former one
     int refusal_ = 0;         // of the account
     std::int64_t refusedUntil_ = 0;
     std::string otherId_;
