@@ -111,6 +111,13 @@ int pendingSocketError(int handle) {
     return value < 0 ? value : -error;
 }
 
+int countUnansweredProbes(int handle) {
+    tcp_info info{};
+    socklen_t length = sizeof info;
+    const int value = result(getsockopt(handle, IPPROTO_TCP, TCP_INFO, &info, &length));
+    return value < 0 ? value : info.tcpi_probes;
+}
+
 int listenSocket(int handle, int backlog) { return result(::listen(handle, backlog)); }
 
 int acceptSocket(int handle, NetAddress& peer) {

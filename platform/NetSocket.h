@@ -44,6 +44,8 @@ enum class SocketOption {
 };
 int setSocketOption(int handle, SocketOption option, int value);
 int getSocketOption(int handle, SocketOption option);
+/// How often in a row the peer of a connection at rest hasn't answered the system, which asks because of keepAlive.
+int countUnansweredProbes(int handle);
 
 /// Receives a group's datagrams that come in by an adapter, and sends to groups by it. 0 lets the system choose one.
 int joinGroup(int handle, const NetAddress& group, unsigned adapterIndex);

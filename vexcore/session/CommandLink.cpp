@@ -4,6 +4,7 @@
 
 #include "base/Settings.h"
 #include "base/thread/WithinMemory.h"
+#include "platform/NetSocket.h"
 #include "platform/Poll.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/messages/CommunicationModeResponse.h"
@@ -102,6 +103,11 @@ bool CommandLink::isClean() {
     std::string unasked;
     quenor::Endpoint from;
     return !isSpoilt_ && transfer_.receiveCommand(unasked, 0, from) == -213;
+}
+
+bool CommandLink::isForsaken() {
+    constexpr int oneMayBeUnderWay = 1;
+    return quenor::countUnansweredProbes(transfer_.getSocket().getHandle()) > oneMayBeUnderWay;
 }
 
 int CommandLink::hear(std::string& command, int timeoutMs) {

@@ -33,6 +33,9 @@ public:
     int takeAnswers(const AnswerTaker& take, int timeoutMs);
     /// Nothing has arrived that nobody asked for, the end of the connection among it, and nothing will.
     bool isClean();
+    /// The device hasn't been heard for a while, though the system asks. It may have lost its power, and have forgotten
+    /// the connection by the time that it's back.
+    bool isForsaken();
 
     /// A command that the device sends in between.
     int hear(std::string& command, int timeoutMs);

@@ -130,7 +130,8 @@ int DeviceConnection::askForLogin() {
 
 int DeviceConnection::prepare() {
     if (isClosed_) return -503;
-    if (isUsable_ && link_->isClean()) return secureLogin(false);
+    const bool isInDoubt = mayReconnect_ && isUsable_ && link_->isForsaken();
+    if (isUsable_ && !isInDoubt && link_->isClean()) return secureLogin(false);
     isUsable_ = false;
     if (!mayReconnect_) return -212;
     if (session_) session_->doubt();  // the device may have restarted

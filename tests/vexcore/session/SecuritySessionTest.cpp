@@ -3,13 +3,18 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "platform/NetSocket.h"
+#include "platform/Process.h"
+#include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/session/Asker.h"
+#include "vexcore/session/DeviceConnection.h"
 #include "vexcore/session/Reconnector.h"
 #include "vexcore/session/Refusals.h"
 
@@ -90,6 +95,43 @@ TEST(KeptLogin, IsRenewedWhenCommandsAreRefusedForWantOfOne) {
     EXPECT_EQ(asker.ask(), 0);
     asker.close();
     EXPECT_TRUE(device.isLeftAlone());
+}
+
+TEST(KeptLogin, StaysWhenManyObjectsLackARightAtOnce) {
+    const OlderDevice device;
+    for (int round = 0; round < 3; ++round) {
+        std::vector<Asker> askers;
+        for (int count = 0; count < 8; ++count) ASSERT_EQ(askers.emplace_back(device.account()).open(), 0);
+        ASSERT_EQ(askers[0].ask(), 0);
+        device.tell("401/80 result=-512");
+        std::vector<std::thread> threads;
+        for (Asker& asker : askers) threads.emplace_back([&] { EXPECT_EQ(asker.ask(), -512); });
+        for (std::thread& thread : threads) thread.join();
+        device.tell("401/80");
+        EXPECT_EQ(askers[0].ask(), 0);
+        askers.clear();
+        EXPECT_TRUE(device.isLeftAlone());
+    }
+}
+
+/// The device never says that the connection has ended, and doesn't know it any more.
+TEST(KeptLogin, OutlivesALossOfPower) {
+    if (!quenor::isInNamespace("")) return;
+    struct Idle : Asker {
+        using Asker::Asker;
+        int getSocket() { return connection()->getSocketHandle(); }
+    };
+    const OlderDevice device;
+    Idle idle(device.account());
+    ASSERT_EQ(idle.open(), 0);
+    const int socket = idle.getSocket();
+    quenor::setSocketOption(socket, quenor::SocketOption::keepAliveIdle, 1);
+    quenor::setSocketOption(socket, quenor::SocketOption::keepAliveInterval, 1);
+    ASSERT_EQ(quenor::runProgram("ip", {"link", "set", "lo", "down"}), 0);
+    device.tell("restart");
+    while (quenor::countUnansweredProbes(socket) < 2) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    ASSERT_EQ(quenor::runProgram("ip", {"link", "set", "lo", "up"}), 0);
+    EXPECT_EQ(idle.ask(), 0);
 }
 
 TEST(KeptLogin, DoesNothingTwice) {
