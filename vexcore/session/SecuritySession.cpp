@@ -74,6 +74,7 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
         lock.unlock();
         return send();
     }
+    if (quenor::Clock::steady() < refusedUntil_) return noPrivilege;
     const bool isFormerGood = isProven_;
     const AttemptPointer attempt = startLogIn();
     isOnTrial_ = true;

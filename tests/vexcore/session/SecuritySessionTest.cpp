@@ -114,6 +114,17 @@ TEST(KeptLogin, StaysWhenManyObjectsLackARightAtOnce) {
     }
 }
 
+TEST(KeptLogin, TriesAnOldPasswordOnceForAllWhoLackARight) {
+    const OlderDevice device;
+    Asker first(device.account()), second(device.account());
+    ASSERT_EQ(first.open() | second.open(), 0);
+    device.tell("401/80 result=-512");
+    device.tell("2 result=-508 times=1");
+    EXPECT_EQ(first.ask(), -512);
+    EXPECT_EQ(second.ask(), -512);
+    EXPECT_EQ(device.heard("2"), 1) << "another try would count towards locking the account";
+}
+
 /// The device never says that the connection has ended, and doesn't know it any more.
 TEST(KeptLogin, OutlivesALossOfPower) {
     if (!quenor::isInNamespace("")) return;
