@@ -8,6 +8,7 @@
 #include "platform/Mounts.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/disks/DiskMarks.h"
+#include "vexcore/disks/LocalFile.h"
 #include "vexcore/disks/MountMemory.h"
 
 namespace vexcore {
@@ -17,26 +18,6 @@ using quenor::File;
 namespace {
 
 constexpr std::int64_t Patience = 10 * quenor::Second;
-
-class LocalFile : public DiskFile {
-public:
-    LocalFile(LocalDisk& disk, File file) : disk_(disk), file_(std::move(file)) {}
-
-    std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) override {
-        const std::int64_t count = file_.read(buffer, length, offset);
-        disk_.judge(count >= 0);
-        return count;
-    }
-    bool write(const void* data, std::size_t length, std::int64_t offset) override {
-        return disk_.judge(file_.write(data, length, offset));
-    }
-    bool sync() override { return disk_.judge(file_.sync()); }
-    std::int64_t length() override { return file_.length(); }
-
-private:
-    LocalDisk& disk_;
-    File file_;
-};
 
 unsigned modeFor(FileUse use) {
     if (use == FileUse::Read || use == FileUse::Play || use == FileUse::Alone) return File::Read;
@@ -52,6 +33,15 @@ bool lockFor(FileUse use, File& file) {
 
 }  // namespace
 
+void LocalDisk::closeFiles() {
+    std::set<std::shared_ptr<SharedFile>> used;
+    {
+        const std::lock_guard guard(mutex_);
+        used = used_;
+    }
+    for (const auto& file : used) file->leave();
+}
+
 bool LocalDisk::judge(bool done) {
     if (done || !quenor::isDiskFailure(errno) || state_ == Failed) return done;
     quenor::DebugPrinter::print(1, "The disk of %s failed: error %d\n", root().c_str(), errno);
@@ -66,21 +56,29 @@ Disk::State LocalDisk::state() const {
 
 bool LocalDisk::isRightDisk(std::uint64_t disk) { return disk_ == 0 ? isWhereItWas(root()) : disk_ == disk; }
 
+/// Whether the disk isn't there any more. One that can't be read or written may come back to itself.
+bool LocalDisk::isTakenOut() {
+    quenor::FileState state;
+    if (!quenor::readFileState(root(), state)) return errno == ENOENT || errno == ENOTDIR;
+    if (!state.isFolder || quenor::isBelowMissingMount(root()) || !isRightDisk(state.disk)) return true;
+    disk_ = state.disk;
+    return false;
+}
+
 Disk::State LocalDisk::check() {
     checkingSince_ = quenor::Clock::steady();
-    quenor::FileState root;
-    const bool there = quenor::readFileState(this->root(), root) && root.isFolder &&
-                       !quenor::isBelowMissingMount(this->root()) && !quenor::isReadOnly(this->root());
-    const bool isRight = there && isRightDisk(root.disk);
-    if (isRight) disk_ = root.disk;
-    state_ = isRight && !isMarkedFailed(this->root()) ? Usable : Failed;
+    isLeft_ = isTakenOut() || isMarkedFailed(root());
+    if (isLeft_) closeFiles();
+    quenor::FileState state;
+    const bool works = !isLeft_ && quenor::readFileState(root(), state) && !quenor::isReadOnly(root());
+    state_ = works ? Usable : Failed;
     checkingSince_ = 0;
     return state_;
 }
 
 std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) {
     File file;
-    if (!judge(file.open(place(path), modeFor(use))) || !lockFor(use, file)) return nullptr;
+    if (isLeft_ || !judge(file.open(place(path), modeFor(use))) || !lockFor(use, file)) return nullptr;
     // Until it was locked, somebody could still take it away for other recordings.
     if (use != FileUse::Read && Disk::presenceOf(path) != Presence::Yes) return nullptr;
     return std::make_unique<LocalFile>(*this, std::move(file));

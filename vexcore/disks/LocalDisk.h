@@ -1,10 +1,14 @@
 #pragma once
 
 #include <atomic>
+#include <mutex>
+#include <set>
 
 #include "vexcore/disks/Disk.h"
 
 namespace vexcore {
+
+class SharedFile;
 
 /// A folder on a disk of this computer, or on a share that is mounted. Below it no link is followed and no pipe opened:
 /// others may have put them there.
@@ -15,7 +19,8 @@ public:
     /// Failed too while a check takes too long.
     State state() const override;
     /// Failed too when another disk lies at that place than before, or none where one should be: what was recorded
-    /// there would fill the system's own disk.
+    /// there would fill the system's own disk. Files that somebody records or plays on a disk that was taken out or
+    /// marked as failed are closed, so that it can be unmounted.
     State check() override;
 
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override;
@@ -37,8 +42,16 @@ protected:
     virtual bool isRightDisk(std::uint64_t disk);
 
 private:
+    friend class LocalFile;
+    bool isTakenOut();
+    void closeFiles();
+
     quenor::FilePlace place(const std::string& path) const { return {root(), disk_, path}; }
     bool isFree(const quenor::FilePlace& place, quenor::File& file);
+
+    std::mutex mutex_;  // for moments
+    std::set<std::shared_ptr<SharedFile>> used_;
+    std::atomic<bool> isLeft_{false};  // taken out or marked as failed
 
     std::atomic<State> state_{Unknown};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks

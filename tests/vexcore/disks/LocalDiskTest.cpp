@@ -14,6 +14,7 @@
 #include "tests/OwnNamespace.h"
 #include "tests/TempFolder.h"
 #include "vexcore/disks/DiskMaker.h"
+#include "vexcore/disks/DiskMarks.h"
 #include "vexcore/disks/DiskWorkers.h"
 
 using namespace vexcore;
@@ -113,8 +114,9 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     const auto recorded = disk.open(place + "/file", FileUse::Append);
     EXPECT_EQ(quenor::runProgram("umount", {"-l", place}), 0);
     EXPECT_FALSE(disk.makeFolder(place + "/record") || disk.clear(place + "/next", 1));
-    EXPECT_EQ(disk.state(), Disk::Failed);
+    EXPECT_EQ(disk.check(), Disk::Failed);
     EXPECT_TRUE(std::filesystem::is_empty(place));
+    EXPECT_FALSE(recorded->write("x", 1, 0));  // it was closed
 
     // One that no table names is known from an earlier start.
     quenor::Settings::instance().programFolder = top;
@@ -125,6 +127,33 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Usable);
     EXPECT_EQ(quenor::runProgram("umount", {other}), 0);
     EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Failed);
+}
+
+TEST(LocalDisk, LetsGoOfItsFilesWhenItIsMarked) {
+    const TempFolder folder;
+    quenor::Settings::instance().diskMarkFolder = folder / "marks";
+    const std::string root = folder / "sdq";
+    std::filesystem::create_directory(root);
+    LocalDisk disk(root);
+    ASSERT_EQ(disk.check(), Disk::Usable);
+    const auto recorded = disk.open(root + "/file", FileUse::Append);
+    const auto played = disk.open(root + "/file", FileUse::Play);
+    ASSERT_TRUE(recorded && played && recorded->write("ab", 2, 0));
+    char byte;
+    ASSERT_TRUE(markDisk("sdq", false));
+    EXPECT_EQ(disk.check(), Disk::Failed);
+    EXPECT_FALSE(recorded->write("c", 1, 2) || disk.open(root + "/file", FileUse::Read));
+    EXPECT_EQ(played->read(&byte, 1, 0), -1);
+    for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
+        std::error_code gone;
+        EXPECT_FALSE(std::filesystem::read_symlink(open.path(), gone).string().starts_with(root));
+    }
+    ASSERT_TRUE(markDisk("sdq", true));
+    EXPECT_EQ(disk.check(), Disk::Usable);
+    EXPECT_FALSE(recorded->write("c", 1, 2));
+    EXPECT_EQ(disk.state(), Disk::Usable);
+    EXPECT_TRUE(disk.open(root + "/file", FileUse::Read));
+    quenor::Settings::instance().diskMarkFolder.clear();
 }
 
 TEST(DiskWorkers, DoNotWaitForADiskThatHangs) {
