@@ -20,6 +20,7 @@ constexpr int noThread = -12;
 struct SecuritySession::Attempt {
     bool isDone = false;
     int result = 0;
+    bool isUnwanted = false;  // the former login stays
 };
 
 int SecuritySession::secure(const User& user, Wish wish) {
@@ -79,6 +80,7 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
     const AttemptPointer attempt = startLogIn();
     isOnTrial_ = true;
     int result = await(lock, attempt, user.isClosed) == 0 ? 0 : noPrivilege;
+    attempt->isUnwanted = !attempt->isDone;
     const std::uint16_t fresh = sessionId_;
     if (result == 0) {
         lock.unlock();
@@ -87,10 +89,12 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
     }
     isOnTrial_ = false;
     changed_.notify_all();
-    if (result != noPrivilege || fresh == refused || fresh != sessionId_) return result;
-    // The account lacks the right, so one login is enough: the former one, with which streams may have begun.
-    if (isFormerGood) sessionId_ = refused;
-    const std::uint16_t unneeded = isFormerGood ? fresh : refused;
+    if (result == 0 || fresh == refused || fresh != sessionId_) return result;
+    // It was no help, so one login is enough: the former one, with which streams may have begun. If the last holder has
+    // left meanwhile, the new one is given back already.
+    const bool isFormerKept = isFormerGood && state_ != State::gone;
+    if (isFormerKept) sessionId_ = refused;
+    const std::uint16_t unneeded = isFormerKept ? fresh : refused;
     lock.unlock();
     commands_.start("LogOut",
                     [self = shared_from_this(), unneeded] { self->commands_.logOut(self->device_, unneeded); });
@@ -158,8 +162,9 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
     std::uint16_t sessionId = 0;
     const int result = commands_.logIn(device_, sessionId);
     if (result == 0) SecuritySessionManager::getInstance()->takeFromOthers(*this, sessionId);
-    const std::lock_guard guard(mutex_);
-    if (result == 0) {
+    std::unique_lock lock(mutex_);
+    const bool isUnneeded = result == 0 && attempt->isUnwanted;
+    if (result == 0 && !isUnneeded) {
         sessionId_ = sessionId;
         state_ = State::sound;
     }
@@ -167,6 +172,8 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
     refusal_ = refusalOf(result) == Refusal::ofAccount ? result : 0;
     refusedUntil_ = refusal_ == 0 ? 0 : quenor::Clock::steady() + pauseAfter(refusal_, 1, 0);
     finish(attempt, result);
+    lock.unlock();
+    if (isUnneeded) commands_.logOut(device_, sessionId);
 }
 
 void SecuritySession::tell(std::uint16_t sessionId, const std::string& command,

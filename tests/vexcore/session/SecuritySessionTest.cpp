@@ -114,6 +114,18 @@ TEST(KeptLogin, StaysWhenManyObjectsLackARightAtOnce) {
     }
 }
 
+TEST(KeptLogin, IsGivenBackByWhoClosesWhileANewOneIsTried) {
+    const OlderDevice device;
+    device.tell("401/80 result=-512 delay=100");
+    Asker asker(device.account());
+    ASSERT_EQ(asker.open(), 0);
+    std::thread asking([&] { asker.ask(); });
+    while (device.heard("2") < 2) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    asker.close();
+    asking.join();
+    EXPECT_TRUE(device.isLeftAlone());
+}
+
 TEST(KeptLogin, TriesAnOldPasswordOnceForAllWhoLackARight) {
     const OlderDevice device;
     Asker first(device.account()), second(device.account());
