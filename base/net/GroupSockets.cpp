@@ -19,6 +19,7 @@ constexpr int receiveBufferSize = 1 << 20;      // all devices answer at once
 constexpr std::size_t largestDatagram = 65536;  // a recorder tells of all its cameras in one
 constexpr int datagramsInTurn = 256;            // then the other sockets are looked at
 constexpr std::int64_t answerTime = 4 * Second;
+constexpr std::size_t mostAnswerEars = 16;      // the newest ones hear it all
 constexpr std::int64_t oneRound = Second / 10;  // in which many devices are asked, one by one
 
 /// The first address of that version, or null.
@@ -233,7 +234,12 @@ int GroupSockets::sendTo(std::string_view packet, const Endpoint& device) {
 }
 
 void GroupSockets::receive(int timeoutMs, const std::function<void(const Datagram&)>& take) {
-    for (Group& group : groups_) closeAnswerEars(group, Clock::steady() - answerTime);
+    for (Group& group : groups_) {
+        closeAnswerEars(group, Clock::steady() - answerTime);
+        for (; group.answerEars.size() > mostAnswerEars; group.answerEars.pop_front()) {
+            close(group.answerEars.front().transfer);
+        }
+    }
     const int count = select_.wait(timeoutMs);
     for (int i = 0; i < count; ++i) {
         SocketReadSelect::Event event;

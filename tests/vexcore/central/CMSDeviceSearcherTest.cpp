@@ -5,7 +5,9 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <filesystem>
 #include <future>
+#include <iterator>
 #include <optional>
 
 #include "platform/Process.h"
@@ -136,6 +138,21 @@ TEST(CMSDeviceSearcherTest, GoesOnWhileTheProgramHasNoDescriptorLeft) {
     EXPECT_EQ(CMSDeviceSearcherEx().start(), -202);
     EXPECT_EQ(another.start(), 0);
     EXPECT_FALSE(device.hearGroup(nullptr, 5000).empty()) << "adapters can't be listed now";
+}
+
+TEST(CMSDeviceSearcherTest, NeedsFewDescriptorsHoweverOftenItAsks) {
+    if (!isInNamespace(twoNetworks)) return;
+    NearDevice device(0);
+    CMSDeviceSearcher searcher;
+    ASSERT_EQ(searcher.start(), 0);
+    EXPECT_FALSE(device.hearGroup().empty());
+    for (int i = 0; i < 100; ++i) {
+        CMSDeviceSearcher another;
+        ASSERT_EQ(another.start(), 0);
+        EXPECT_FALSE(device.hearGroup().empty());
+    }
+    const std::filesystem::directory_iterator descriptors("/proc/self/fd");
+    EXPECT_LT(std::distance(begin(descriptors), end(descriptors)), 100);
 }
 
 TEST(CMSDeviceSearcherTest, HearsTheGroupOfIPv6) {
