@@ -6,6 +6,7 @@
 
 #include "base/net/AccessAddress.h"
 #include "base/thread/ListenerSlot.h"
+#include "base/thread/WithinMemory.h"
 #include "vexcore/IDeviceOnlineListener.h"
 #include "vexcore/InetAddr.h"
 #include "vexcore/central/DeviceGroups.h"
@@ -43,6 +44,7 @@ private:
     };
 
     bool isHalted();
+    void tell(const OnlineDevices::Report& report);
 
     quenor::ListenerSlot<IDeviceOnlineListener> listener_;
     std::mutex mutex_;  // for moments
@@ -98,10 +100,14 @@ void OnlineService::deliver() {
             if (isHalted_) return;
             report = devices_.takeReport();
         }
-        if (report.state) listener_.call([&](auto& listener) { listener.onDeviceStateInfo(*report.state); });
-        if (report.device && !isHalted()) {
-            listener_.call([&](auto& listener) { listener.onDeviceBaseInfo(*report.device); });
-        }
+        quenor::withinMemory("a listener", [&] { tell(report); });
+    }
+}
+
+void OnlineService::tell(const OnlineDevices::Report& report) {
+    if (report.state) listener_.call([&](auto& listener) { listener.onDeviceStateInfo(*report.state); });
+    if (report.device && !isHalted()) {
+        listener_.call([&](auto& listener) { listener.onDeviceBaseInfo(*report.device); });
     }
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/Settings.h"
+#include "base/thread/WithinMemory.h"
 
 namespace vexcore {
 
@@ -37,7 +38,9 @@ void FoundDevices::deliver() {
             device = std::move(waiting_.extract(order_.front()).mapped());
             order_.pop_front();
         }
-        listener_.call([&](IDeviceSearcherListener& listener) { listener.onDeviceFound(device); });
+        quenor::withinMemory("a listener", [&] {
+            listener_.call([&](IDeviceSearcherListener& listener) { listener.onDeviceFound(device); });
+        });
     }
 }
 

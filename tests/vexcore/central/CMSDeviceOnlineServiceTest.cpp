@@ -8,6 +8,8 @@
 #include <cstdio>
 #include <iostream>
 #include <iterator>
+#include <new>
+#include <utility>
 
 #include "tests/TestFolder.h"
 #include "tests/vexcore/central/Announcements.h"
@@ -103,6 +105,23 @@ TEST(CMSDeviceOnlineServiceTest, TellsALaterListenerWhoIsThere) {
     ASSERT_EQ(service.start(), 0);
     device.tellAll(inXml("CAM"));
     EXPECT_THAT(later.take(1), ElementsAre("CAM 1")) << "it begins anew";
+}
+
+TEST(CMSDeviceOnlineServiceTest, GoesOnAfterMemoryRanOutInACall) {
+    if (!quenor::isInNamespace(quenor::twoNetworks)) return;
+    Told told;
+    told.inside = [isFirst = true]() mutable {
+        if (std::exchange(isFirst, false)) throw std::bad_alloc();
+    };
+    NearDevice device(0);
+    CMSDeviceOnlineService service;
+    service.setDeviceOnlineListener(&told);
+    ASSERT_EQ(service.start(), 0);
+    device.hearGroup();
+    for (const char* id : {"CAM", "OTHER"}) {
+        device.tellAll(inXml(id));
+        EXPECT_THAT(told.take(1), ElementsAre(id + std::string(" 1")));
+    }
 }
 
 TEST(CMSDeviceOnlineServiceTest, AStrangerMovesNoDevice) {
