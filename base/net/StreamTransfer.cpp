@@ -49,6 +49,7 @@ int StreamTransfer::receiveCommand(std::string& packet, int timeoutMs, Endpoint&
     while (received_.size() < size) {
         const int left = isBrief_ ? brief.left() : std::min(timeoutMs, whole.left());
         if (const int result = receiveUpTo(std::min(size, received_.size() + pieceSize), left)) return result;
+        if (timeoutMs == 0 && received_.size() < size) return -213;
     }
     packet = std::exchange(received_, received_.substr(size));
     packet.resize(size);

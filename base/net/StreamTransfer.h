@@ -26,12 +26,15 @@ public:
     int open() override;
     int sendCommand(std::string_view packet, const Endpoint& to, int timeoutMs) override;
     /// The time-out is for the head and for each 64 KB of the body, which as a whole has what it takes at 16 KB/s
-    /// besides.
+    /// besides. Without a time-out a call takes no more than 64 KB of it, so that whoever serves many can do so.
     int receiveCommand(std::string& packet, int timeoutMs, Endpoint& from) override;
     /// For a peer that hasn't shown yet that it is what it says: commands of more than 64 KB are refused, and one
     /// time-out is for the whole.
     void setBrief(bool on) { isBrief_ = on; }
     static constexpr std::size_t longestBrief = 1 << 16;
+    // What of a command that isn't whole yet has come; for the receiving thread, after a receiveCommand().
+    bool hasPart() const { return !received_.empty(); }
+    bool hasLongPart() const { return received_.size() >= framing_.headLength + longestBrief; }
     /// Where bare bytes follow the last command: as many as have come, first those that came along with it. Counts as
     /// QNSocket does.
     int receiveBytes(char* data, int size, int timeoutMs);

@@ -15,6 +15,7 @@
 #include "vexcore/central/AlarmChannel.h"
 #include "vexcore/central/ConnectProbe.h"
 #include "vexcore/live/Opened.h"
+#include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/Reconnector.h"
 
 namespace vexcore {
@@ -27,6 +28,7 @@ constexpr std::int64_t turnTime = 10'000;  // for one device, before the others 
 
 constexpr int unreachable = -204;
 constexpr int nothingYet = -213;
+constexpr int lost = -212;
 constexpr int closedHere = -503;
 constexpr int noThread = -12;
 constexpr int underWay = 1;
@@ -44,11 +46,16 @@ struct AlarmConnections::Device {
     const DeviceInfoEx info;
     Reconnector reconnector;
     Opened<AlarmChannel> connection;    // any thread may close it
-    std::atomic<int> result{underWay};  // of the worker that connects
+    std::atomic<int> result{underWay};  // of the worker that connects, or reads a long command
+
+    // What was read last. Until there is a result it belongs to that worker.
+    AlarmInfo alarm;
+    std::vector<AlarmInfoEx> list;
+    int kind = 0;
 
     // The rest belongs to the serving thread.
 
-    enum class Step { rests, isProbed, connects, reports } step = Step::rests;
+    enum class Step { rests, isProbed, connects, reports, reportsMuch } step = Step::rests;
     std::int64_t due = 0;  // the end of the rest or of the probe
     std::optional<ConnectProbe> probe;
     std::shared_ptr<AlarmChannel> channel;
@@ -133,7 +140,9 @@ void AlarmConnections::serve() {
         if (tellsAgain_.exchange(false)) {
             for (const DevicePointer& device : devices) device->told.reset();
         }
-        for (const DevicePointer& device : devices) advance(device);
+        for (const DevicePointer& device : devices) {
+            quenor::withinMemory("a device's alarms", [&] { advance(device); });
+        }
         startWorkers();
         wait(devices);
     }
@@ -167,6 +176,12 @@ void AlarmConnections::advance(const DevicePointer& device) {
             break;
         case Device::Step::reports:
             if (device->isReady || device->hasMore) read(device);
+            break;
+        case Device::Step::reportsMuch:
+            if (device->result == underWay) break;
+            device->step = Device::Step::reports;
+            device->hasMore = true;
+            if (const int result = take(*device, device->result)) lose(device, result);
             break;
     }
 }
@@ -222,28 +237,53 @@ void AlarmConnections::read(const DevicePointer& device) {
         result = quenor::withinMemory("an alarm", [&] { return readNext(*device); });
     }
     device->hasMore = result == 0;
-    if (result == 0 || result == nothingYet) return;
+    if (result == nothingYet && link.hasLongPart()) return readLong(device);
+    if (result != 0 && result != nothingYet) lose(device, result);
+}
+
+void AlarmConnections::lose(const DevicePointer& device, int result) {
     errands_.start("AlarmGoodbye", [device] { device->connection.close(); });
     settle(*device, result);
 }
 
+/// On a thread of its own, since the rest may take long to come, and then to be understood.
+void AlarmConnections::readLong(const DevicePointer& device) {
+    device->step = Device::Step::reportsMuch;
+    device->result = underWay;
+    const auto receive = [this, device] {
+        device->result = quenor::withinMemory("a long list of alarms", [&] { return receiveLong(*device); });
+        reception_.getWaker().wake();
+    };
+    if (!errands_.start("AlarmList", receive)) lose(device, noThread);
+}
+
+int AlarmConnections::receiveLong(Device& device) {
+    std::string command;
+    const int result = device.channel->getLink().hear(command, Timeouts::answer);
+    if (result != 0) return result == nothingYet ? lost : result;
+    const std::lock_guard guard(understanding_);
+    if (reception_.isEnding()) return closedHere;
+    return AlarmSessionLink::read(command, device.alarm, device.list, device.kind);
+}
+
 /// One command.
 int AlarmConnections::readNext(Device& device) {
-    AlarmSessionLink& link = device.channel->getLink();
-    AlarmInfo alarm;
-    std::vector<AlarmInfoEx> list;
-    int kind = 0;
-    const int result = link.receive(alarm, list, kind, 0);
+    return take(device, device.channel->getLink().receive(device.alarm, device.list, device.kind, 0));
+}
+
+/// What was read, or couldn't be.
+int AlarmConnections::take(Device& device, int result) {
     if (AlarmSessionLink::isCommandError(result)) {
         quenor::DebugPrinter::print(3, "%s sent what is no alarm: %d\n", device.info.getDeviceID(), result);
         return 0;
     }
     if (result != 0) return result;
-    if (kind == AlarmSessionLink::oneAlarm) {
-        receiver_.takeAlarm(&device, alarm);
-        return link.sendSessionNotice(0);
+    if (device.kind == AlarmSessionLink::oneAlarm) {
+        receiver_.takeAlarm(&device, device.alarm);
+        return device.channel->getLink().sendSessionNotice(0);
     }
-    device.waiting.assign(std::move_iterator(list.begin()), std::move_iterator(list.end()));
+    device.waiting.assign(std::move_iterator(device.list.begin()), std::move_iterator(device.list.end()));
+    device.list = {};
     handOver(device);
     return 0;
 }

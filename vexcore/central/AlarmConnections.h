@@ -65,6 +65,10 @@ private:
     int open(Device& device);
     void read(const DevicePointer& device);
     int readNext(Device& device);
+    void readLong(const DevicePointer& device);
+    int receiveLong(Device& device);
+    int take(Device& device, int result);
+    void lose(const DevicePointer& device, int result);
     void handOver(Device& device);
     void settle(Device& device, int result);
     void tell(Device& device);
@@ -79,6 +83,7 @@ private:
     std::deque<DevicePointer> reachable_;  // the serving thread's
     std::atomic<int> busyWorkers_{0};
     std::atomic<bool> tellsAgain_{false};
+    std::mutex understanding_;  // one long list after the other: each takes much memory
     Errands errands_;
 };
 

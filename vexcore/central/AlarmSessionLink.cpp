@@ -20,7 +20,7 @@ constexpr int noticeCommand = 555;
 constexpr std::size_t mostEarly = 1000;
 
 template <class Content>
-int read(const std::string& command, const CommandHead& head, Content& content) {
+int readContent(const std::string& command, const CommandHead& head, Content& content) {
     const std::string_view body = std::string_view(command).substr(CommandHead::length);
     if (body.empty() || body.size() != head.bodyLength) return -404;
     Content fresh;
@@ -45,18 +45,24 @@ AlarmSessionLink::AlarmSessionLink(DeviceConnection& connection, std::string dev
 
 int AlarmSessionLink::receive(AlarmInfo& alarm, std::vector<AlarmInfoEx>& list, int& kind, int timeoutMs) {
     std::string command;
-    if (!early_.empty()) {
-        command = std::move(early_.front());
-        early_.pop_front();
-    } else if (const int result = connection_.hear(command, timeoutMs)) {
-        return result;
-    }
+    const int result = hear(command, timeoutMs);
+    return result == 0 ? read(command, alarm, list, kind) : result;
+}
+
+int AlarmSessionLink::hear(std::string& command, int timeoutMs) {
+    if (early_.empty()) return connection_.hear(command, timeoutMs);
+    command = std::move(early_.front());
+    early_.pop_front();
+    return 0;
+}
+
+int AlarmSessionLink::read(const std::string& command, AlarmInfo& alarm, std::vector<AlarmInfoEx>& list, int& kind) {
     CommandHead head;
     if (!head.read(command)) return -402;
     if (head.commandId != oneAlarm && head.commandId != alarmList) return -401;
     kind = head.commandId;
-    if (kind == oneAlarm) return read(command, head, alarm);
-    const int result = read(command, head, list);
+    if (kind == oneAlarm) return readContent(command, head, alarm);
+    const int result = readContent(command, head, list);
     if (result == 0) std::ranges::for_each(list, completeTime);
     return result;
 }

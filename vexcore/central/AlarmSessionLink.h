@@ -21,6 +21,11 @@ public:
     /// The next alarm, or list of alarms, as `kind` then says; the list is replaced. -213 when none was whole in time,
     /// and what isCommandError() tells of a single command that is of no use. Anything else ends the connection.
     int receive(AlarmInfo& alarm, std::vector<AlarmInfoEx>& list, int& kind, int timeoutMs = 2000);
+    // Its two halves: waiting for the device, and understanding it, which takes its time for a long list.
+    int hear(std::string& command, int timeoutMs);
+    static int read(const std::string& command, AlarmInfo& alarm, std::vector<AlarmInfoEx>& list, int& kind);
+    /// Whether a command has begun that is too long for a thread that serves many.
+    bool hasLongPart() const { return connection_.hasLongPart(); }
     static bool isCommandError(int result) { return result <= -401 && result >= -406; }
 
     /// Tells the device that the alarm received last has come. It never waits: what finds no room goes with sendRest(),

@@ -102,7 +102,7 @@ bool CommandLink::isLate(std::uint32_t first, std::uint32_t answered) {
 bool CommandLink::isClean() {
     std::string unasked;
     quenor::Endpoint from;
-    return !isSpoilt_ && transfer_.receiveCommand(unasked, 0, from) == -213;
+    return !isSpoilt_ && transfer_.receiveCommand(unasked, 0, from) == -213 && !transfer_.hasPart();
 }
 
 bool CommandLink::isForsaken() {

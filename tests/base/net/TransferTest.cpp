@@ -62,6 +62,18 @@ TEST_F(StreamTransferTest, PutsCommandsTogether) {
     EXPECT_EQ(receive(), -213);
 }
 
+TEST_F(StreamTransferTest, TakesALongCommandInPiecesForWhoeverCanNotWait) {
+    const std::string whole = command(300'000);
+    feed(whole.substr(0, 200'000));
+    int calls = 0;
+    while (!transfer_.hasLongPart()) EXPECT_EQ(receive(0), -213);
+    feed(whole.substr(200'000));
+    for (int result = -213; result == -213; ++calls) result = receive(0);
+    EXPECT_GT(calls, 1);
+    EXPECT_EQ(packet_, whole);
+    EXPECT_FALSE(transfer_.hasPart() || transfer_.hasLongPart());
+}
+
 TEST_F(StreamTransferTest, ClosesAfterPartOfACommand) {
     const std::string large = command(50'000'000);  // more than the system takes while nobody reads
     EXPECT_EQ(transfer_.sendCommand(large, {}, 50), -210);

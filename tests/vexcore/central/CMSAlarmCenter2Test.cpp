@@ -204,6 +204,21 @@ TEST(CMSAlarmCenter2, WhoeverSaysMuchWaitsAlone) {
     EXPECT_EQ(log.alarms()["PEER-0"].size(), sent + 1U);
 }
 
+TEST(CMSAlarmCenter2, LosesADeviceThatNeverEndsALongList) {
+    constexpr int broken = 0, polite = 1;
+    AlarmPeers peers(2);
+    Log log;
+    Centre centre(peers.accounts(), log);
+    ASSERT_EQ(centre.open(), 0);
+    ASSERT_TRUE(log.awaitStates("PEER-0", 1) && log.awaitStates("PEER-1", 1));
+    peers.send(broken, AlarmPeers::frame(554, std::string(1 << 20, ' ')).substr(0, 500'000));
+    peers.send(polite, AlarmPeers::alarm(polite, 7));
+    EXPECT_TRUE(log.awaitAlarms(1));
+    ASSERT_TRUE(log.awaitStates("PEER-0", 2));
+    EXPECT_EQ(log.states("PEER-0")[1], -212);
+    EXPECT_THAT(log.states("PEER-1"), ElementsAre(0));
+}
+
 TEST(CMSAlarmCenter2, TakesNoLongAnswersFromADeviceThatItDoesNotKnowYet) {
     constexpr int polite = 40;
     AlarmPeers peers(polite + 1);
