@@ -168,12 +168,11 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     place.head = {
         "", request.time, request.timeZone, request.daylightSaving, request.width, request.height, request.encoderType,
         3};
-    const bool taken = pool_.take([&](int number) {
-        place.head.fileName = recordFileName(folder, request.time, number);
+    const int taken = pool_.take([&](int number) {
+        nameFile(place, recordFileName(folder, request.time, number));
         return place.path();
     });
-    // Where one could still be made and can't now, deleting something doesn't help.
-    if (!taken) return pool_.isMissingFiles() ? RecordIoError : RecordNoFreeFile;
+    if (taken != 0) return taken;
     newestDay_ = std::max<std::int64_t>(newestDay_, *parseDayName(place.day.day));
     if (pool_.excess() > 0) tookTooMany_ = true;
     return 0;

@@ -87,14 +87,7 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     place.head.beginTime = request.time;
     place.sizeLimit = settings().fileSize;
     place.hasIndex = false;
-    const std::string name = recordFileName(folder, request.time);
-    for (int i = 0; i < 100; ++i) {
-        place.head.fileName = i == 0 ? name : name + std::to_string(i);
-        const Disk::Presence presence = disk_->presenceOf(place.path());
-        if (presence == Disk::Presence::No) return 0;
-        if (presence == Disk::Presence::Unknown) break;
-    }
-    return RecordNameFailed;
+    return nameFile(place, recordFileName(folder, request.time)) ? 0 : RecordNameFailed;
 }
 
 void PlainDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {

@@ -91,6 +91,15 @@ int RecordDirectory::replace(const OldRecord& record, const RecordRequest& reque
     return recycle(record) && hasRoom() ? createFile(request, place) : RecordNoFreeFile;
 }
 
+bool RecordDirectory::nameFile(RecordPlace& place, const std::string& name) {
+    for (int i = 0; i < 100; ++i) {
+        place.head.fileName = i == 0 ? name : name + std::to_string(i);
+        const Disk::Presence presence = place.disk->presenceOf(place.path());
+        if (presence != Disk::Presence::Yes) return presence == Disk::Presence::No;
+    }
+    return false;
+}
+
 void RecordDirectory::deleteOutdated(std::int64_t now) {
     if (!isUsable() || !clock_.isTrusted()) return;
     const auto visit = [&](const RecordDay& day) {

@@ -106,6 +106,9 @@ protected:
     virtual void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) = 0;
     /// Deletes a file and keeps its room, unless it is locked or in use.
     virtual bool erase(const OldRecord& record) = 0;
+    /// Names the file of a place, with a number behind it where a recording of the same second has that name. False
+    /// when that can't be told.
+    static bool nameFile(RecordPlace& place, const std::string& name);
     /// Tells what became of one that had to go.
     bool settle(const OldRecord& record, bool isGone);
 

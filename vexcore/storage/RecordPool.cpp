@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/text/Numbers.h"
+#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordNames.h"
 #include "vexcore/storage/StorageParams.h"
 
@@ -64,15 +65,18 @@ bool RecordPool::load() {
     return find();
 }
 
+/// What was known stays when the disk can't tell now.
 bool RecordPool::find() {
+    std::vector<quenor::FolderEntry> empty, bin;
+    if (!disk_->makeFolder(emptyFolder_) || !disk_->list(emptyFolder_, empty)) return false;
+    if (!disk_->makeFolder(binFolder_) || !disk_->list(binFolder_, bin)) return false;
     empty_.clear();
     bin_.clear();
-    for (const std::string& folder : {emptyFolder_, binFolder_}) {
-        std::vector<quenor::FolderEntry> entries;
-        if (!disk_->makeFolder(folder) || !disk_->list(folder, entries)) return false;
-        for (const auto& entry : entries) {
-            if (!entry.isFolder) enter(folder, entry.name);
-        }
+    for (const auto& entry : empty) {
+        if (!entry.isFolder) enter(emptyFolder_, entry.name);
+    }
+    for (const auto& entry : bin) {
+        if (!entry.isFolder) enter(binFolder_, entry.name);
     }
     count();
     return true;
@@ -147,17 +151,26 @@ bool RecordPool::setHighest(int highest) {
     return find() && done;
 }
 
-bool RecordPool::take(const std::function<std::string(int number)>& path) {
+int RecordPool::take(const std::function<std::string(int number)>& path) {
     ++takers_;
     const std::lock_guard guard(mutex_);
     --takers_;
     while (free_ <= 0 && make()) continue;
     // Other processes delete recordings too, and put the files where this one finds them.
-    return takeKnown(path) || (disk_->state() != Disk::Failed && find() && takeKnown(path));
+    int result = takeKnown(path);
+    if (result == RecordNoFreeFile && disk_->state() != Disk::Failed && find()) result = takeKnown(path);
+    // Where one could still be made and can't now, deleting something doesn't help.
+    return result == RecordNoFreeFile && isMissingFiles() ? RecordIoError : result;
+}
+
+/// Not when the process has no descriptors left. Whether a single file can be opened says nothing about the others.
+bool RecordPool::canOpenFiles() const {
+    std::vector<quenor::FolderEntry> cameras;
+    return disk_->list(RecordDay::recordFolder(disk_->root()), cameras);
 }
 
 /// A file that can't be taken, as somebody still plays it, is found again later.
-bool RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
+int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
     while (free_ > 0) {
         Files& files = empty_.size() > 1 ? empty_ : bin_;
         auto file = files.begin();
@@ -165,18 +178,20 @@ bool RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
             std::advance(file, random_() % (&files == &empty_ ? files.size() - 1 : files.size()));
         }
         const Waiting waiting = file->second;
+        const bool isThere = disk_->presenceOf(waiting.path) == Disk::Presence::Yes;
+        // First emptied, then named: a file never holds one camera's pictures under another's name.
+        const bool isTaken =
+            isThere && disk_->clear(waiting.path, fileSize_) && disk_->move(waiting.path, path(waiting.number));
+        const bool hasFailed = !isTaken && disk_->state() == Disk::Failed;
+        if (isThere && !isTaken && !hasFailed && !canOpenFiles()) return RecordIoError;
         files.erase(file);
         count();
-        // First emptied, then named: a file never holds one camera's pictures under another's name.
-        if (disk_->presenceOf(waiting.path) == Disk::Presence::Yes && disk_->clear(waiting.path, fileSize_) &&
-            disk_->move(waiting.path, path(waiting.number))) {
-            return true;
-        }
-        if (disk_->state() != Disk::Failed) continue;
+        if (isTaken) return 0;
+        if (!hasFailed) continue;
         ++failures_[waiting.path];
-        return false;
+        return RecordIoError;
     }
-    return false;
+    return RecordNoFreeFile;
 }
 
 bool RecordPool::give(const std::string& path) {

@@ -40,8 +40,9 @@ public:
     bool renumber(int highest);
 
     /// Empties a file and moves it to where `path` wants it; the number is what the names of its recordings begin with,
-    /// -1 for none. Makes it when none waits. False when there is none to be had.
-    bool take(const std::function<std::string(int number)>& path);
+    /// -1 for none. Makes it when none waits. 0 or a record code: -759 when there is none, -739 when one that is there,
+    /// or could be made, can't be had now.
+    int take(const std::function<std::string(int number)>& path);
     /// Takes a recording back, which keeps its name. False while somebody plays or records it.
     bool give(const std::string& path);
     static std::string binFolder(const std::string& root);
@@ -61,7 +62,8 @@ private:
     bool make();
     bool isFull(const std::string& path) const;
     bool setHighest(int highest);
-    bool takeKnown(const std::function<std::string(int number)>& path);
+    int takeKnown(const std::function<std::string(int number)>& path);
+    bool canOpenFiles() const;
     void enter(const std::string& folder, const std::string& name);
     std::string emptyName(int number) const;
     void count();

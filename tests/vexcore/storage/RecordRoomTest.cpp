@@ -22,15 +22,22 @@ constexpr std::int64_t FileSize = 100'000;
 
 RecordSource sourceOf(int camera) { return {"cam", "10.0.0.5", camera}; }
 
-/// Counts how often somebody looks through it.
+/// Counts how often somebody looks through it, and may lack descriptors for its empty files.
 class CountingDisk : public LocalDisk {
 public:
     using LocalDisk::LocalDisk;
+    bool clear(const std::string& path, std::int64_t length) override {
+        return !lacksDescriptors && LocalDisk::clear(path, length);
+    }
+    bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+        return !lacksDescriptors && LocalDisk::list(folder, entries);
+    }
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
         if (path.ends_with(".index") && use == FileUse::Read) ++readIndexes;
         return LocalDisk::open(path, use);
     }
     std::atomic<int> readIndexes{0};
+    std::atomic<bool> lacksDescriptors{false};
 };
 
 class RecordRoomTest : public testing::Test {
@@ -257,4 +264,46 @@ TEST_F(RecordRoomTest, IsTakenOnlyWhereRecordingIsWanted) {
     settings_.isEnabled = true;
     start(4, 1);
     EXPECT_EQ(record(1, 1), 0);
+}
+
+TEST_F(RecordRoomTest, IsThereForTwoFilesOfASecond) {
+    // Files that another recorder made have no number, so nothing but the second tells a camera's recordings apart.
+    std::filesystem::create_directories(folder_ / "record/empty");
+    for (int i = 1; i <= 7; ++i)
+        std::ofstream(folder_ / ("record/empty/OTHER_0000" + std::to_string(i))) << std::string(FileSize, ' ');
+    start(6, 2);
+    ASSERT_EQ(record(1, 5), 0);
+    EXPECT_EQ(count(), 5);
+    struct Frames : HeldFrames {
+        bool continueAt(std::int64_t) override { return true; }
+    } frames;
+    RecordStorage storage(directories_, frames);
+    ASSERT_EQ(storage.open(sourceOf(2), false), 0);
+    for (int i = 0; i < 3; ++i) {
+        const TestCamera::Second second = TestCamera(Noon + 100).next();
+        RecordBlock block;
+        block.packets = second.bytes();
+        block.time = second.stretch.time * quenor::Second;
+        block.seconds = 1;
+        block.isKey = block.startsFile = true;
+        block.width = 100 + i;
+        EXPECT_EQ(storage.write(block), 0);
+    }
+    storage.close();
+    EXPECT_EQ(count(1), 3);
+    EXPECT_EQ(count(2), 3);
+}
+
+TEST_F(RecordRoomTest, IsNotMadeWhileFilesCanNotBeOpened) {
+    start(6, 2);
+    ASSERT_EQ(record(1, 3), 0);
+    directory()->earliest();  // known already
+    for (int i = 0; i < 3; ++i) {
+        disk_->lacksDescriptors = true;
+        EXPECT_EQ(record(2, 1, Noon + 100), RecordIoError);
+        disk_->lacksDescriptors = false;
+    }
+    EXPECT_EQ(count(), 3);
+    EXPECT_EQ(record(2, 3, Noon + 100), 0);
+    EXPECT_EQ(count(), 6);
 }

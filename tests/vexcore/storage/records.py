@@ -131,7 +131,8 @@ def check_file(day, entry):
     if not path.exists():
         return ['is missing']
     wrong = list(entry.errors)
-    if entry.name != re.match(r'(\d{5}-)?', entry.name)[0] + f'{day.parent.name}_{text(entry.begin)}.ts':
+    name = re.escape(f'{day.parent.name}_{text(entry.begin)}.ts')
+    if not re.fullmatch(r'(\d{5}-)?' + name + r'\d*', entry.name):
         wrong.append('has the name of another camera or time')
     if text(entry.begin)[:8] != day.name.replace('-', ''):
         wrong.append('lies in the folder of another day')
