@@ -16,7 +16,7 @@ namespace vexcore {
 /// disks are, and which cameras' pictures are refused for want of room. Nothing in the library starts it.
 class BackupServiceListener : public IAlarmListenerEx {
 public:
-    /// What it asks and tells the recordings.
+    /// What it asks and tells the recordings; RecordService has the second one.
     struct Recordings {
         std::function<bool(const RecordSource&)> isRecorded;
         std::function<void(const RecordSource&, bool on)> recordToBackup;

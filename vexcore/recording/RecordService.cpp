@@ -57,6 +57,7 @@ void RecordService::setSecondsBefore(int seconds) { job()->queue().setSecondsBef
 void RecordService::setAddress(const std::string& ip) { job()->setAddress(ip); }
 void RecordService::tellOtherDevice(const std::string& id) const { job()->tellOtherDevice(id); }
 void RecordService::reopen() { job()->reopen(); }
+void RecordService::recordToBackup(bool on) { job()->recordToBackup(on); }
 
 int RecordService::getState() const { return hasReason_ ? job()->state() : StoringJob::Idle; }
 

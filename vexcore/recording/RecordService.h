@@ -45,6 +45,8 @@ public:
     void tellOtherDevice(const std::string& id) const;
     /// Chooses a file anew, on whatever disks there are now.
     void reopen();
+    /// While its group's other disks fail or are too slow, as BackupServiceListener sees it.
+    void recordToBackup(bool on);
 
     /// 0 writes, -2 has no reason to, -10 has written nothing yet, -8 can't write.
     int getState() const;

@@ -49,8 +49,9 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
     if (!waitsTooLong()) return nullptr;
     directories_.tellHanging();
     const RecordInfo source = this->source();
-    if (!directories_.hasDiskFor(sourceOf(source))) return nullptr;
+    if (!directories_.hasDiskFor(sourceOf(source), isBackup_)) return nullptr;
     const std::shared_ptr<StoringJob> next(new StoringJob(source, directories_, notices_, queue_, number_ + 1));
+    next->isBackup_ = isBackup_.load();
     if (!queue_->handOver(
             next->number_, [this] { return waitsTooLong(); }, left_))
         return nullptr;
@@ -73,6 +74,10 @@ void StoringJob::tellOtherDevice(const std::string& id) const {
 void StoringJob::reopen() {
     mustReopen_ = true;
     wake();
+}
+
+void StoringJob::recordToBackup(bool on) {
+    if (isBackup_.exchange(on) != on) reopen();
 }
 
 void StoringJob::close() {
@@ -128,7 +133,7 @@ int StoringJob::store(FrameGroup& group) {
     ++writes_;
     if (lastLogged_ == RecordServiceStatus::NoData) logOnce(HasData, "front data succeed");
     if (!isOpen_) {
-        const int result = storage_.open(sourceOf(source()), false);
+        const int result = storage_.open(sourceOf(source()), isBackup_);
         if (result != 0) logOnce(result, "open storage failed");
         if (result != 0) return result;
         isOpen_ = true;

@@ -32,6 +32,8 @@ public:
     void tellOtherDevice(const std::string& id) const;
     /// The next group begins another file, or goes on in the last one.
     void reopen();
+    /// Stores on the backup disks of the camera's group from the next group on, or on the others again.
+    void recordToBackup(bool on);
     /// Nothing more will come. The threads let go of it when all is stored.
     void close();
 
@@ -70,7 +72,7 @@ private:
     mutable std::mutex mutex_;
     RecordInfo source_;
     std::atomic<int> state_{Beginning}, writes_{0};
-    std::atomic<bool> mustReopen_{false}, isClosed_{false};
+    std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false};
 
     // Only the thread that does the job uses these.
     RecordStorage storage_;

@@ -172,12 +172,12 @@ void RecordDirectories::tellFull(const DirectorySettings& settings) {
     listener_.call([&](StorageListener& listener) { listener.onDiskAlarm(full); });
 }
 
-bool RecordDirectories::hasDiskFor(const RecordSource& source) const {
+bool RecordDirectories::hasDiskFor(const RecordSource& source, bool isBackup) const {
     const auto group = groupOf(source);
     const auto all = directories();
     return std::any_of(all.begin(), all.end(), [&](const auto& directory) {
         const DirectorySettings settings = directory->settings();
-        return settings.group == group && settings.attribute != Backup && directory->isUsableNow();
+        return settings.group == group && (settings.attribute == Backup) == isBackup && directory->isUsableNow();
     });
 }
 

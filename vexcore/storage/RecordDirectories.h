@@ -41,8 +41,8 @@ public:
     /// can't tell now.
     std::shared_ptr<RecordDirectory> lastOf(const RecordRequest& request) const;
 
-    /// Whether a camera can be recorded onto a disk that doesn't hang.
-    bool hasDiskFor(const RecordSource& source) const;
+    /// Whether a camera can be recorded, or backed up, onto a disk that doesn't hang.
+    bool hasDiskFor(const RecordSource& source, bool isBackup) const;
     /// Tells of disks that hang, each once.
     void tellHanging();
 

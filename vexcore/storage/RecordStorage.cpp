@@ -29,7 +29,7 @@ int RecordStorage::open(const RecordSource& source, bool isBackup) {
     if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
     const RecordSource last = std::exchange(source_, source);
     std::replace(source_.deviceIp.begin(), source_.deviceIp.end(), ':', '-');
-    isBackup_ = isBackup;
+    if (std::exchange(isBackup_, isBackup) != isBackup) ended_ = std::nullopt;  // it gives no room to this one
     isOpen_ = needsFile_ = true;
     mayContinue_ = last.deviceId.empty() || last == source_;  // its newest file lies under another address otherwise
     return 0;

@@ -102,6 +102,28 @@ TEST(RecordService, StoresWhatACameraSentBeforeItFellSilent) {
     EXPECT_EQ(disks.recorded(camera.source), range(0, 15));
 }
 
+TEST(RecordService, UsesTheBackupDiskOnlyWhileItIsTold) {
+    TestDisks disks({"ordinary", "backup"});
+    disks.setForBackups(1);
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({ByPlan}, false);
+    for (const bool isBackup : {false, true, false}) {
+        camera.service->recordToBackup(isBackup);
+        camera.send(100);
+        camera.awaitDisk();
+    }
+    camera.service.reset();
+    disks.threads.reset();
+    const auto onDisk = [&](std::size_t disk) {
+        return picturesIn(play({disks.disks[disk]}, sourceOf(camera.source), {1}));
+    };
+    const std::vector<int> ordinary = onDisk(0), backup = onDisk(1);
+    EXPECT_EQ(ordinary.size() + backup.size(), 300U);
+    EXPECT_THAT(backup, testing::AllOf(Contains(150), testing::Not(Contains(50)), testing::Not(Contains(250))));
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 300));
+}
+
 TEST(RecordService, GoesOnInOneFileAfterAShortStop) {
     TestDisks disks({"a"});
     disks.start();

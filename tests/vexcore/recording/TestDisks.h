@@ -51,6 +51,7 @@ public:
         return source;
     }
     void setGroup(std::size_t disk, int group) { all_[disk].group = group; }
+    void setForBackups(std::size_t disk) { all_[disk].attribute = 4; }
     void start() {
         directories.setListener(this);
         directories.setDirectories(all_);
