@@ -10,14 +10,13 @@
 namespace vexcore {
 
 /// Records cameras to which it connects itself, each second when a connection breaks, and after up to a minute when a
-/// device refuses; their pictures, without sound. A device's id has to be its own; recordings are found by it.
-/// Otherwise as CMSRecordCenter:
+/// device refuses. A device's id has to be its own; recordings are found by it. Otherwise as CMSRecordCenter:
 ///
 ///     CMSRecordCenterV2 centre;
 ///     centre.setRecordDirInfoList(disks);
 ///     centre.openRecord(device, 1, 1, group, -1);
 ///
-/// For anything else than recording all the time, RecordPolicyManager gets the camera's policy then.
+/// For anything else than recording all the time and without sound, RecordPolicyManager gets the camera's policy then.
 class VEXCORE_API CMSRecordCenterV2 {
 public:
     CMSRecordCenterV2();

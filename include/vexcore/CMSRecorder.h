@@ -29,6 +29,7 @@ private:
     friend class Recorder;
     void setConnection(int code);
     void setOtherDevice(const std::string& id);
+    bool wantsAudio() const;
 
     std::weak_ptr<RecordedCamera> camera_;
 };

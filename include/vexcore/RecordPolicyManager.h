@@ -63,9 +63,13 @@ public:
     /// Where recordings go. An empty list ends what is being written, until there is another one. False when one is
     /// passed over, as its disk type isn't set or its name is none of that type.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
+    /// Adds them to the list: the state and the room that they have now, in MiB. Those that were passed over come last.
+    void getRecordDirInfoList(std::vector<RecordDirInfo>& directories) const;
+    /// Adds an entry for each local disk, named "disk" and its path, with the room of all directories there.
+    void getDiskInfoList(std::vector<RecordDirInfo>& disks) const;
 
-    /// 0, or -734 for a device id or an address that no folder can be named after. The policy's disk group and days
-    /// count from now on, and not those with which a centre opened the camera; its stream and its sound are what it is
+    /// 0, or -734 for a device id or an address that no folder can be named after. The policy's disk group, days
+    /// and sound count from now on, and not those with which a centre opened the camera; its stream is what it is
     /// opened with. Of the device only the address counts, and only when the camera has none.
     int setRecordPolicy(const RecordInfo& camera, const RecordPolicy& policy, const DeviceBaseInfo& device = {});
     /// What has come is still stored.

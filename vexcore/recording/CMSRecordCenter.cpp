@@ -21,7 +21,6 @@ RecordPolicy allTheTime(int diskGroupId, int saveDays) {
     policy.setDiskGroupId(diskGroupId);
     policy.setCycleWriteFlag(saveDays == -1);
     policy.setSaveDays(saveDays);
-    policy.enableRecordAudio(true);
     ScheduleRecordPolicy schedule;
     schedule.setScheduleRecordOpenState(true);
     schedule.setScheduleRecordType(1);

@@ -23,6 +23,11 @@ void CMSRecorder::setConnection(int code) {
     if (const auto camera = camera_.lock()) camera->setConnection(code);
 }
 
+bool CMSRecorder::wantsAudio() const {
+    const auto camera = camera_.lock();
+    return camera != nullptr && camera->wantsAudio();
+}
+
 void CMSRecorder::setOtherDevice(const std::string& id) {
     if (const auto camera = camera_.lock()) camera->setOtherDevice(id);
 }

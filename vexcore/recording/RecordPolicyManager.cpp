@@ -9,6 +9,7 @@
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/recording/DirectoryReport.h"
 #include "vexcore/recording/RecordListeners.h"
 #include "vexcore/recording/RecordedCamera.h"
 #include "vexcore/recording/SleeperThread.h"
@@ -49,12 +50,14 @@ struct RecordPolicyManager::State {
     mutable std::mutex mutex;  // for moments
     std::unique_ptr<RecordThreads> threads = std::make_unique<RecordThreads>();
     Cameras cameras;
+    std::vector<RecordDirInfo> named;  // directories
 
     SleeperThread clock{"RecordPolicyThread", [this] { return followClock(); }};
 
     State() { directories.setListener(&listeners); }
 
     Cameras all() const;
+    std::vector<RecordDirInfo> reportDirectories() const;
     std::shared_ptr<RecordedCamera> find(const RecordInfo& info) const;
     std::shared_ptr<RecordedCamera> findOrAdd(const RecordInfo& info);
     void update(RecordedCamera& camera, const Change& change);
@@ -68,6 +71,13 @@ struct RecordPolicyManager::State {
 Cameras RecordPolicyManager::State::all() const {
     const std::lock_guard guard(mutex);
     return cameras;
+}
+
+std::vector<RecordDirInfo> RecordPolicyManager::State::reportDirectories() const {
+    std::unique_lock guard(mutex);
+    const std::vector<RecordDirInfo> asNamed = named;
+    guard.unlock();
+    return vexcore::reportDirectories(asNamed, directories);
 }
 
 std::shared_ptr<RecordedCamera> RecordPolicyManager::State::find(const RecordInfo& info) const {
@@ -170,7 +180,7 @@ bool RecordPolicyManager::initPolicyService() {
 void RecordPolicyManager::uninitPolicyService() {
     state_->flags = 0;
     state_->finish();
-    state_->directories.setDirectories({});
+    setRecordDirInfoList({});
 }
 
 void RecordPolicyManager::stopPolicyService() {
@@ -187,6 +197,10 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
         DirectorySettings next;
         if (toSettings(info, next)) settings.push_back(std::move(next));
     }
+    {
+        const std::lock_guard guard(state_->mutex);
+        state_->named = directories;
+    }
     const auto old = state_->directories.directories();
     state_->directories.setDirectories(settings);
     const auto present = state_->directories.directories();
@@ -199,6 +213,16 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
     return settings.size() == directories.size();
 }
 
+void RecordPolicyManager::getRecordDirInfoList(std::vector<RecordDirInfo>& directories) const {
+    const auto report = state_->reportDirectories();
+    directories.insert(directories.end(), report.begin(), report.end());
+}
+
+void RecordPolicyManager::getDiskInfoList(std::vector<RecordDirInfo>& disks) const {
+    const auto report = sumUpDisks(state_->reportDirectories());
+    disks.insert(disks.end(), report.begin(), report.end());
+}
+
 int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPolicy& policy,
                                          const DeviceBaseInfo& device) {
     RecordInfo named = info;
@@ -209,6 +233,7 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     const int oldGroup = state_->directories.groupOf(source).value_or(policy.getDiskGroupId());
     state_->directories.setPolicy({source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays()});
     const auto camera = state_->findOrAdd(named);
+    camera->wantAudio(policy.isRecordAudioOpened());
     if (oldGroup != policy.getDiskGroupId()) camera->service().reopen();
     state_->update(*camera, [&](RecordReasons& reasons) {
         reasons.setPolicy(policy.getScheduleRecordPolicy(), policy.getAlarmRecordPolicy());

@@ -26,6 +26,9 @@ public:
     /// Bytes that have come since the last call.
     std::int64_t takeReceived() { return received_.exchange(0); }
 
+    /// Whether its policy asks for sound. Whoever connects to it looks from time to time.
+    void wantAudio(bool on) { wantsAudio_ = on; }
+    bool wantsAudio() const { return wantsAudio_; }
     /// How it is connected: 0, or the code for which it isn't.
     void setConnection(int code);
     /// The id by which the device calls itself; empty when it's the camera's. Told when it's a new one.
@@ -45,6 +48,7 @@ private:
     RecordNotices& notices_;
     std::atomic<std::int64_t> received_{0};
     std::atomic<int> connection_{0};
+    std::atomic<bool> wantsAudio_{false};
     std::string otherDevice_;  // of the thread that connects
 
     mutable std::mutex mutex_;  // for moments; whoever changes the reasons first is followed first

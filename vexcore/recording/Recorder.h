@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "vexcore/CMSRecorder.h"
 #include "vexcore/RemoteCamera3.h"
 
@@ -21,6 +23,7 @@ public:
 private:
     int onAVData(const AVFrameData* frame) override {
         target_.write(frame);
+        followPolicy();
         return 0;  // or the stream would end
     }
     int onMessage(const char*, int, int code) override {
@@ -29,6 +32,15 @@ private:
         return 0;
     }
 
+    /// On the camera's thread. One that has no sound to give is recorded without.
+    void followPolicy() {
+        const bool wantsAudio = target_.wantsAudio();
+        if (std::exchange(hasAudio_, wantsAudio) == wantsAudio) return;
+        camera_.wantAudio(wantsAudio);  // also when it connects again
+        wantsAudio ? camera_.startAudio() : camera_.stopAudio();
+    }
+
+    bool hasAudio_ = false;
     CMSRecorder target_;
     RemoteCamera3 camera_;
 };

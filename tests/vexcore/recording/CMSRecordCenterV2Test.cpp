@@ -190,6 +190,34 @@ TEST(CMSRecordCenterV2, RecordsARenamedDeviceAndTellsOnce) {
     EXPECT_THAT(log.str(), testing::HasSubstr("[GATE_1] the device answers as SIM-0001"));
 }
 
+TEST(CMSRecordCenterV2, AsksForSoundOnlyWhereThePolicyDoes) {
+    const Clip clip;
+    const OlderDevice device({"--clip", clip.path(), "--repeats", "1000"});
+    device.tell("media delay=20");
+    const auto awaitCommand = [&](const char* number, int count) {
+        while (device.heard(number) < count) quenor::Clock::sleep(10'000);
+    };
+    RecordPolicyManager& manager = *RecordPolicyManager::getInstance();
+    States states;
+    manager.setRecordStateCallback(&states);
+    {
+        CMSRecordCenterV2 centre;
+        ASSERT_EQ(centre.openRecord(device.account(), 1, 1, 1, -1), 0);
+        while (!states.has(-8)) quenor::Clock::sleep(10'000);  // pictures come, and there is no disk for them
+        EXPECT_EQ(device.heard("321"), 0);
+        RecordPolicy policy;
+        policy.enableRecordAudio(true);
+        ASSERT_EQ(manager.setRecordPolicy({"SIM-0001", "127.0.0.1", 1}, policy), 0);
+        awaitCommand("321", 1);
+        device.tell("break");
+        awaitCommand("321", 2);
+        policy.enableRecordAudio(false);
+        ASSERT_EQ(manager.setRecordPolicy({"SIM-0001", "127.0.0.1", 1}, policy), 0);
+        awaitCommand("322", 1);
+    }
+    manager.setRecordStateCallback(nullptr);
+}
+
 /// While the camera still sends, whether or not anybody closes anything, and however old the library is by then.
 TEST(CMSRecordCenterV2, EndsWithTheProgram) {
     const Clip clip;

@@ -299,6 +299,17 @@ TEST_F(Recorded, BesideADirectoryWithoutAType) {
     EXPECT_FALSE(centre_->setRecordDirInfoList({untyped, directory(folder_ / "")}));
     send(2);
     states_.await(0);
+
+    std::vector<RecordDirInfo> directories, disks;
+    manager().getRecordDirInfoList(directories);
+    ASSERT_EQ(directories.size(), 2U);
+    EXPECT_EQ(directories[0].getStatus(), 1);
+    EXPECT_EQ(directories[0].getUsableSpace(), 600);
+    EXPECT_THAT(directories[0].getFreeSpace(), testing::AllOf(testing::Gt(0), testing::Lt(600)));
+    EXPECT_EQ(directories[1], untyped) << "as it was named, behind the others";
+    manager().getDiskInfoList(disks);
+    ASSERT_EQ(disks.size(), 1U);
+    EXPECT_EQ(disks[0].getDiskName(), "disk" + (folder_ / ""));
 }
 
 TEST(RecordCentres, MayEndWithinAListener) {
