@@ -16,6 +16,7 @@
 #include "vexcore/recording/StoringJob.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordConversion.h"
+#include "vexcore/storage/StorageParams.h"
 
 namespace vexcore {
 namespace {
@@ -238,6 +239,7 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     state_->update(*camera, [&](RecordReasons& reasons) {
         reasons.setPolicy(policy.getScheduleRecordPolicy(), policy.getAlarmRecordPolicy());
     });
+    StorageParams::instance().load();
     return 0;
 }
 

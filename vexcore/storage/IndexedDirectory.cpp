@@ -20,10 +20,7 @@ constexpr int FilesPerTurn = 64;  // so that recording begins long before a larg
 }  // namespace
 
 IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk)
-    : RecordDirectory(settings, disk),
-      fileSize_(settings.fileSize),
-      fileLimit_(settings.fileSize / 100 * StorageParams::instance().fileUsePercent),
-      pool_(std::move(disk), settings.fileSize, "NVR") {}
+    : RecordDirectory(settings, disk), fileSize_(settings.fileSize), pool_(std::move(disk), settings.fileSize, "NVR") {}
 
 bool IndexedDirectory::maintain() {
     // Also after a failure that is over already, what was being recorded lacks its end.
@@ -118,7 +115,8 @@ std::optional<IndexEntry> IndexedDirectory::lastEntry(const RecordRequest& reque
     const IndexEntry& last = entries->back();
     const IndexHead& head = last.head;
     const bool fits = head.version == 3 && head.encoderType == request.encoderType && head.width == request.width &&
-                      head.height == request.height && !last.isBroken && last.dataSize() < fileLimit_ &&
+                      head.height == request.height && !last.isBroken &&
+                      last.dataSize() < StorageParams::instance().limitOf(fileSize_) &&
                       last.endTime() - 1 <= request.time;
     // Somebody may still be closing it.
     if (!fits || disk_->open(day.file(head.fileName), FileUse::Alone) == nullptr) return std::nullopt;
@@ -145,7 +143,9 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     if (!isPrepared_) return RecordNoDirectory;
     const std::string folder = sourceFolderName(request.source);
     if (folder.empty()) return RecordInvalidDevice;
-    place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, fileLimit_, true, {}};
+    place = {disk_, {disk_->root(), folder, dayName(request.time)},
+             {},    StorageParams::instance().limitOf(fileSize_),
+             true,  {}};
     if (request.isCopy) place.index = IndexKind::Backup;
     const auto index = DayIndex::of(disk_, place.day, place.index);
     const auto prepareDay = [&] { return disk_->makeFolder(place.day.folder()) && index->create(); };

@@ -47,7 +47,6 @@ private:
     std::optional<IndexEntry> lastEntry(const RecordRequest& request, const RecordDay& day);
 
     const std::int64_t fileSize_;
-    const std::int64_t fileLimit_;  // how much of it is filled
     RecordPool pool_;
     std::int64_t plannedSpace_ = 0;
     std::atomic<bool> tookTooMany_{false};

@@ -174,7 +174,7 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
     while (free_ > 0) {
         Files& files = empty_.size() > 1 ? empty_ : bin_;
         auto file = files.begin();
-        if (StorageParams::instance().takesRandomFile) {
+        if (StorageParams::instance().takesRandomFile()) {
             std::advance(file, random_() % (&files == &empty_ ? files.size() - 1 : files.size()));
         }
         const Waiting waiting = file->second;
