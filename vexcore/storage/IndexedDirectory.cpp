@@ -143,9 +143,8 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     if (!isPrepared_) return RecordNoDirectory;
     const std::string folder = sourceFolderName(request.source);
     if (folder.empty()) return RecordInvalidDevice;
-    place = {disk_, {disk_->root(), folder, dayName(request.time)},
-             {},    StorageParams::instance().limitOf(fileSize_),
-             true,  {}};
+    const std::int64_t sizeLimit = StorageParams::instance().limitOf(fileSize_);
+    place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, sizeLimit, true, {}};
     if (request.isCopy) place.index = IndexKind::Backup;
     const auto index = DayIndex::of(disk_, place.day, place.index);
     const auto prepareDay = [&] { return disk_->makeFolder(place.day.folder()) && index->create(); };
