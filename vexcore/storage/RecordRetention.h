@@ -28,7 +28,8 @@ public:
 
     /// Cameras are recorded by these policies now.
     void follow(const std::vector<SourcePolicy>& policies);
-    /// May take long: learns what the disk remembers in a folder, and writes there what is new. For one thread.
+    /// May take long: learns what the disk remembers in a folder, and writes there what is new. Other programs may
+    /// record onto it, too, so it looks again each minute. For one thread.
     void remember(Disk& disk, const std::string& folder);
 
     bool makesRoom(const RecordSource& source) const;
@@ -38,13 +39,18 @@ public:
     std::optional<std::int64_t> outdatedBefore(const RecordSource& source, std::int64_t now) const;
 
 private:
+    struct Policy {
+        int days = 0;
+        bool isOwn = false;  // otherwise the disk's word counts
+    };
+    void learn(const std::string& note);
     std::optional<int> daysOf(const RecordSource& source) const;
 
     const std::int64_t start_;  // on the steady clock
-    bool isLoaded_ = false;
+    std::int64_t nextLook_ = 0;
     mutable std::mutex mutex_;
-    std::map<std::pair<std::string, int>, int> days_;  // by device and camera
-    bool hasNews_ = false;                             // for the disk
+    std::map<std::pair<std::string, int>, Policy> policies_;  // by device and camera
+    bool hasNews_ = false;                                    // for the disk
 };
 
 }  // namespace vexcore

@@ -307,3 +307,22 @@ TEST_F(RecordRoomTest, IsNotMadeWhileFilesCanNotBeOpened) {
     EXPECT_EQ(record(2, 3, Noon + 100), 0);
     EXPECT_EQ(count(), 6);
 }
+
+TEST_F(RecordRoomTest, IsNotMadeFromWhatAnotherProgramKeeps) {
+    start(4, 0);
+    const std::string records = folder_ / "record";
+    RecordRetention one, other, next;
+    one.follow({{sourceOf(1)}});
+    one.remember(*disk_, records);
+    other.follow({{sourceOf(2), 0, false, 0}});
+    other.remember(*disk_, records);
+    clock_.advance(quenor::MicrosecondsPerDay + quenor::Second);
+    one.remember(*disk_, records);
+    EXPECT_FALSE(one.makesRoom(sourceOf(2)));
+    // Nor does either forget on the disk what the other wrote there.
+    one.follow({{sourceOf(3)}});
+    one.remember(*disk_, records);
+    next.remember(*disk_, records);
+    EXPECT_FALSE(next.makesRoom(sourceOf(2)));
+    EXPECT_EQ(next.countCycling(), 2);
+}
