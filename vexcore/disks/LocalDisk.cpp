@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "base/log/DebugPrinter.h"
 #include "platform/Clock.h"
 #include "platform/Mounts.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/disks/DiskMarks.h"
 #include "vexcore/disks/LocalFile.h"
 #include "vexcore/disks/MountMemory.h"
+#include "vexcore/disks/StorageLog.h"
 
 namespace vexcore {
 
@@ -44,8 +44,10 @@ void LocalDisk::closeFiles() {
 
 bool LocalDisk::judge(bool done) {
     if (done || !quenor::isDiskFailure(errno) || state_ == Failed) return done;
-    quenor::DebugPrinter::print(1, "The disk of %s failed: error %d\n", root().c_str(), errno);
+    const int error = errno;
     state_ = Failed;
+    DiskErrorLog.write(root(), "the disk failed: error " + std::to_string(error));
+    errno = error;
     return false;
 }
 

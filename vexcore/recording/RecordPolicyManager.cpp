@@ -9,6 +9,7 @@
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/recording/DirectoryReport.h"
 #include "vexcore/recording/RecordListeners.h"
 #include "vexcore/recording/RecordedCamera.h"
@@ -167,8 +168,10 @@ std::shared_ptr<RecordedCamera> RecordPolicyManager::find(const RecordInfo& came
 }
 
 bool RecordPolicyManager::startPolicyService() {
+    PolicyLog.write("", "startPolicyService, begin");
     if (!state_->clock.start()) return false;
     state_->flags |= Started;
+    PolicyLog.write("", "startPolicyService, end");
     return true;
 }
 
@@ -185,9 +188,11 @@ void RecordPolicyManager::uninitPolicyService() {
 }
 
 void RecordPolicyManager::stopPolicyService() {
+    PolicyLog.write("", "stopPolicyService, begin");
     state_->flags &= ~Started;
     state_->finish();
     state_->clock.stop();
+    PolicyLog.write("", "stopPolicyService, end");
 }
 
 int RecordPolicyManager::getRecordServiceState() const { return state_->flags; }
@@ -239,7 +244,12 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     state_->update(*camera, [&](RecordReasons& reasons) {
         reasons.setPolicy(policy.getScheduleRecordPolicy(), policy.getAlarmRecordPolicy());
     });
-    StorageParams::instance().load();
+    PolicyLog.write("", "setRecordPolicy, device(" + source.deviceId + ", " + source.deviceIp + ", " +
+                            std::to_string(source.camera) + "), ScheduleRecord(" +
+                            std::to_string(policy.getScheduleRecordPolicy().isScheduleRecordOpened()) +
+                            "), AlarmPolicy(" + std::to_string(policy.getAlarmRecordPolicy().isAlarmRecordOpened()) +
+                            "),Audio:" + std::to_string(policy.isRecordAudioOpened()));
+    if (!StorageParams::instance().load()) PolicyLog.write("", "StorageParameterManage init failed");
     return 0;
 }
 

@@ -6,6 +6,7 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/recording/RecordErrorText.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordConversion.h"
@@ -221,7 +222,9 @@ void StoringJob::postAlarm(int type, const std::string& description) const {
 }
 
 void StoringJob::logOnce(int result, const std::string& text) {
-    if (std::exchange(lastLogged_, result) != result) log_.logResult(result, text);
+    if (std::exchange(lastLogged_, result) == result) return;
+    log_.logResult(result, text);
+    if (result == RecordNoRoom) CleanSpaceLog.write(sourceFolderName(sourceOf(source())), "cleanspace failed.");
 }
 
 /// Tells when the disk can't keep up, and when it has caught up.

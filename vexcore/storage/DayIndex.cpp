@@ -5,6 +5,8 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/disks/StorageLog.h"
+#include "vexcore/storage/StorageParams.h"
 
 namespace vexcore {
 namespace {
@@ -92,9 +94,15 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     quenor::FileState state;
     if (disk_->presenceOf(path_, state) != Disk::Presence::Yes) return nullptr;
     if (entries_ != nullptr && state.modified == state_.modified && state.length == state_.length) return entries_;
+    const std::int64_t begin = quenor::Clock::steady();
     const auto file = open(FileUse::Read);
     std::vector<std::uint8_t> bytes;
-    if (file == nullptr || !load(*file, bytes)) return nullptr;
+    const bool isLoaded = file != nullptr && load(*file, bytes);
+    const std::int64_t duration = (quenor::Clock::steady() - begin) / 1000;
+    if (!isLoaded) IndexReadingLog.write(path_, file == nullptr ? "open indexFile failed." : "read indexFile failed");
+    if (duration >= StorageParams::instance().indexReadTimeout)
+        IndexReadingLog.write(path_, "read indexFile timeout(" + std::to_string(duration) + " ms)");
+    if (!isLoaded) return nullptr;
     state_ = state;  // older than the bytes at worst, which costs another look
     return entries_ = std::make_shared<Entries>(parseIndex(bytes));
 }

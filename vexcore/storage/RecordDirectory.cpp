@@ -7,6 +7,8 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/disks/DiskMaker.h"
+#include "vexcore/disks/RemoteName.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/IndexedDirectory.h"
 #include "vexcore/storage/PlainDirectory.h"
@@ -51,6 +53,9 @@ void RecordDirectory::turn(StorageListener* listener) {
     }
     const int code = judge(isPrepared);
     if (lastAlarm_.exchange(code) != code && listener != nullptr) tell(*listener, code);
+    const std::int64_t speed = speed_;
+    if (std::exchange(loggedSpeed_, speed) != speed)
+        WriteSpeedLog.write("", withoutAccount(disk_->root()) + "  write speed is " + std::to_string(speed) + " B/s");
 }
 
 /// Some of those that may make room, the earliest first.
@@ -82,6 +87,7 @@ std::vector<OldRecord> RecordDirectory::findEarliest() {
 bool RecordDirectory::recycle(const OldRecord& record) { return settle(record, erase(record)); }
 
 bool RecordDirectory::settle(const OldRecord& record, bool isGone) {
+    if (isGone) CleanSpaceLog.write(record.day.file(record.name), "deleted");
     isGone ? earliest_.forget(record) : earliest_.passOver(record);
     return isGone;
 }
@@ -116,6 +122,10 @@ void RecordDirectory::deleteOutdated(std::int64_t now) {
 }
 
 void RecordDirectory::tell(StorageListener& listener, int code) const {
+    const std::string& root = disk_->root();
+    const bool works = code == RecorderAlarm::DiskWorks, isFull = code == RecorderAlarm::DiskFull;
+    DirectoryLog.write(root, works ? "state is ok" : isFull ? "is almost full" : "my disk status is not ok");
+    if (isSlow_) SlowDiskLog.write(root, "takes seconds for a write again and again");
     const DirectorySettings settings = this->settings();
     const char* source = settings.kind == DiskKind::Share ? "NasDisk" : settings.kind == DiskKind::Ftp ? "FtpDisk" : "";
     listener.onDiskAlarm({code, settings.diskName, source, settings.group, settings.attribute});

@@ -129,6 +129,7 @@ private:
 
     std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
     ClockWatch clock_;
+    std::int64_t loggedSpeed_ = 0;
     EarliestRecords earliest_{[this] { return findEarliest(); }};
 
     mutable std::mutex mutex_;

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "platform/Clock.h"
+#include "vexcore/disks/RemoteName.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/RecordCodes.h"
+#include "vexcore/storage/StorageParams.h"
 
 namespace vexcore {
 namespace {
-
-constexpr int NotReady = -9;
 
 /// Lets no search find a file any more that its disk hasn't got, while the disk is there and says so.
 void forgetMissing(const TimelineFile& file) {
@@ -172,8 +174,13 @@ int RecordPlayback::read(char* buffer, int length) {
         if (isNewest ? grow() : enterNext()) continue;
         return !isOver && timeline_->isGrowingSince(day_) ? NotReady : 0;
     }
-    const std::int64_t count =
-        readPackets(reinterpret_cast<std::uint8_t*>(buffer), std::min<std::int64_t>(length, endOffset_ - offset_));
+    const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);
+    const std::int64_t count = readPackets(reinterpret_cast<std::uint8_t*>(buffer), wanted);
+    const std::int64_t duration = (quenor::Clock::steady() - begin) / 1000;
+    if (duration >= StorageParams::instance().recordReadTimeout) {
+        RecordReadingLog.write("", "read file(" + withoutAccount(files_[current_].path()) + "), datalen(" +
+                                       std::to_string(wanted) + "), timeout(" + std::to_string(duration) + " ms)");
+    }
     if (count <= 0) {
         offset_ = endOffset_;  // what follows on other disks can still be played
         return RecordIoError;

@@ -7,6 +7,7 @@
 #include "base/thread/Singlton.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/DiskWorkers.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/domain/TimeForms.h"
 #include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordConversion.h"
@@ -121,6 +122,7 @@ TimeStruct calendarOf(std::int64_t time) {
 int search(const Disks& disks, const RecordQuery& query, std::vector<RecordQueryResult>& results) {
     std::vector<RecordFindings> found;
     const int result = searchRecords(disks, query, found);
+    if (result != 0) QueryLog.write("", "query failed nRet:" + std::to_string(result));
     for (const RecordFindings& findings : found) {
         const RecordSource& source = findings.source;
         RecordQueryResult next(source.deviceId.c_str(), source.deviceIp.c_str(), source.camera);
@@ -154,7 +156,10 @@ RecordRetriever::~RecordRetriever() = default;
 int RecordRetriever::open(const RecordInfo& info, bool) {
     close();
     state_->byName = false;
-    return state_->playback.open(all(), cameraOf(sourceOf(info)), timeOf(info));
+    const int result = state_->playback.open(all(), cameraOf(sourceOf(info)), timeOf(info));
+    const std::string camera = std::string(info.getDeviceId()) + "_" + std::to_string(info.getCameraId());
+    if (result != 0) QueryLog.write("", "open " + camera + " failed nRet:" + std::to_string(result));
+    return result;
 }
 
 int RecordRetriever::open(const char* fileName) {
@@ -179,7 +184,10 @@ int RecordRetriever::read(char* buffer, int length) {
         const Disks disks = all();
         const bool isKnown =
             std::any_of(disks.begin(), disks.end(), [&](const auto& disk) { return disk->root() == root; });
-        return root.empty() || isKnown ? state_->playback.read(buffer, length) : RecordDirectoriesChanged;
+        const int count = root.empty() || isKnown ? state_->playback.read(buffer, length) : RecordDirectoriesChanged;
+        if (count < 0 && count != RecordPlayback::NotReady)
+            QueryLog.write("", "read failed nRet:" + std::to_string(count));
+        return count;
     }
     if (state_->file == nullptr) return NoFileOpen;
     if (buffer == nullptr || length <= 0) return 0;

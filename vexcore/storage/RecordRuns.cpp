@@ -6,6 +6,7 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/disks/StorageLog.h"
 
 namespace vexcore {
 namespace {
@@ -104,11 +105,14 @@ void RecentRuns::readNext(const Disks& disks) {
     const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
     const std::string today = dayName(now);
     RecordTimeline timeline(disks, waiting_.back(), {now - RecentDays * quenor::SecondsPerDay, now});
+    const std::string source = sourceFolderName(waiting_.back());
     waiting_.pop_back();
     timeline.load();
+    std::size_t segments = 0;
     for (const std::string& day : timeline.days()) {
-        if (day < today) findRuns(timeline, day);  // today's would have changed until somebody asks
+        if (day < today) segments += findRuns(timeline, day)->size();  // today's would have changed until somebody asks
     }
+    SegmentLog.write(source, std::to_string(segments) + " segments are ready for searches");
 }
 
 }  // namespace vexcore

@@ -5,12 +5,15 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
 
 using quenor::Second;
+
+constexpr std::int64_t LongWrite = 3 * Second;
 
 /// How long a recorded stream is by its own clock, in which gaps take no time.
 std::int64_t streamSeconds(const IndexEntry& entry) {
@@ -20,6 +23,17 @@ std::int64_t streamSeconds(const IndexEntry& entry) {
         last = item.time;
     }
     return entry.items.empty() ? 0 : seconds + entry.items.back().duration;
+}
+
+/// What went wrong, or took long.
+void logWrite(const std::string& root, int result, std::int64_t size, std::int64_t duration) {
+    if (duration > LongWrite) {
+        const std::string length = std::to_string(size), written = result == 0 ? length : "0";
+        WriteErrorLog.write(root, "Detect TimeOut[" + std::to_string(duration / Second) + "], TototalDataLen[" +
+                                      length + "], WritedLen[" + written + "]");
+    }
+    if (result == RecordWriteFailed) WriteErrorLog.write(root, "write failed nRet:" + std::to_string(result));
+    if (result == RecordIndexWriteFailed) IndexWritingLog.write(root, "write failed nRet:" + std::to_string(result));
 }
 
 }  // namespace
@@ -103,7 +117,9 @@ int RecordStorage::store(const RecordBlock& block) {
     const RecordDirectory::Waiting waiting(*directory_);
     const std::int64_t begin = quenor::Clock::steady();
     const int result = writer_->write(block.packets, stretch);
-    if (result == 0) directory_->countWritten(size, quenor::Clock::steady() - begin);
+    const std::int64_t duration = quenor::Clock::steady() - begin;
+    if (result == 0) directory_->countWritten(size, duration);
+    logWrite(directory_->disk().root(), result, size, duration);
     // Where only the index failed, closing it at once tries that again before anything else is written there.
     const bool isStuck = result == RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
     if (result == RecordWriteFailed || isStuck) directory_->closeLater(std::move(writer_));
