@@ -14,14 +14,14 @@ struct RecorderAlarm {
         DiskWorks = 1,
         DiskFailed = 2,  ///< or is much too slow
         ServerFailed = 3,
-        DiskFull = 6,
+        DiskFull = 6,     ///< once, until there is room again or nobody needs any
         ClockJumped = 7,  ///< the computer's own, ahead: for a day nothing is deleted for its age
     };
     /// Device and source id name the camera.
     enum CameraAlarm {
-        PicturesLost = 1,  ///< its disks are too slow
+        PicturesLost = 1,  ///< its disks are too slow, or take nothing
         TooFast = 5,       ///< all cameras together send more bytes a second than allowed
-        WritingFails = 9,
+        WritingFails = 9,  ///< the description has the code and the text of the log; once for each reason
         RecordingEnded = 11,
         OtherDevice = 13,  ///< it answers as the one that the description names: renamed, or in its place
     };

@@ -18,6 +18,7 @@ constexpr struct {
     {-767, "create indexfile failed"},
     {-766, "recorddir is not uesable"},
     {-756, "clear space failed"},
+    {-755, "no recorddir in the group"},
     {-739, "IO ERROR"},
     {-721, "recordfile has not open"},
     {-714, "stop for recordDir is full"},

@@ -56,6 +56,7 @@ void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool is
 void RecordService::setSecondsBefore(int seconds) { job()->queue().setSecondsBefore(seconds); }
 void RecordService::setAddress(const std::string& ip) { job()->setAddress(ip); }
 void RecordService::tellOtherDevice(const std::string& id) const { job()->tellOtherDevice(id); }
+void RecordService::setLost(bool isLost) { job()->setLost(isLost); }
 void RecordService::reopen() { job()->reopen(); }
 void RecordService::recordToBackup(bool on) { job()->recordToBackup(on); }
 

@@ -43,6 +43,8 @@ public:
     void setAddress(const std::string& ip);
     /// The device calls itself by another id than the camera's. It's recorded all the same.
     void tellOtherDevice(const std::string& id) const;
+    /// The camera has gone, or is there again.
+    void setLost(bool isLost);
     /// Chooses a file anew, on whatever disks there are now.
     void reopen();
     /// While its group's other disks fail or are too slow, as BackupServiceListener sees it.

@@ -11,6 +11,7 @@ int RecordedCamera::push(const AVData& frame) {
 
 void RecordedCamera::setConnection(int code) {
     connection_ = code;
+    service_.setLost(code != 0);
     notices_.postState(info_, state());
 }
 

@@ -57,6 +57,7 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
             next->number_, [this] { return waitsTooLong(); }, left_))
         return nullptr;
     next->state_ = Failing;
+    next->isLost_ = isLost_.load();
     notices_.postState(source, Failing);
     return next;
 }
@@ -155,16 +156,18 @@ int StoringJob::store(FrameGroup& group) {
 void StoringJob::succeed() {
     nextTry_ = failingSince_ = 0;
     lastAlarm_ = Nothing;
+    toldFailures_.clear();
     state_ = Writing;
     logOnce(0, "write record data succeed");
-    notices_.postState(source(), Writing);
+    if (!isLost_) notices_.postState(source(), Writing);
 }
 
 void StoringJob::fail(int result) {
     const std::int64_t now = quenor::Clock::steady();
     nextTry_ = now + RetryInterval;
     if (result == RecordIoError) closeFile();
-    if (failingSince_ != 0) raiseAlarm(RecorderAlarm::WritingFails);
+    if (failingSince_ != 0 && toldFailures_.insert(result).second)
+        postAlarm(RecorderAlarm::WritingFails, std::to_string(result) + " " + recordErrorText(result));
     if (failingSince_ == 0) failingSince_ = now;
     state_ = Failing;
     logOnce(result, std::string("write record date failed for ") + recordErrorText(result));
@@ -176,6 +179,7 @@ void StoringJob::changeRecording(int next) {
         closeFile();
         nextTry_ = failingSince_ = 0;
         lacksRoom_ = false;
+        toldFailures_.clear();
         log_.logResult(0, "stop record succeed");
         raiseAlarm(RecorderAlarm::RecordingEnded);
         notices_.postState(source(), Idle);

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <set>
 
 #include "base/log/ModuleLog.h"
 #include "vexcore/RecordInfo.h"
@@ -30,6 +31,8 @@ public:
     void setAddress(const std::string& ip);
     /// The device calls itself by that id. Any thread may say so.
     void tellOtherDevice(const std::string& id) const;
+    /// Whether the camera is lost: what still waits is stored then, but nobody is told that it is being recorded.
+    void setLost(bool isLost) { isLost_ = isLost; }
     /// The next group begins another file, or goes on in the last one.
     void reopen();
     /// Stores on the backup disks of the camera's group from the next group on, or on the others again.
@@ -72,7 +75,7 @@ private:
     mutable std::mutex mutex_;
     RecordInfo source_;
     std::atomic<int> state_{Beginning}, writes_{0};
-    std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false};
+    std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false};
 
     // Only the thread that does the job uses these.
     RecordStorage storage_;
@@ -85,6 +88,7 @@ private:
     std::int64_t lastData_ = 0, nextTry_ = 0, failingSince_ = 0;  // on the steady clock
     static constexpr int Nothing = 0xFFFFFF;
     int lastAlarm_ = Nothing, lastLogged_ = Nothing;
+    std::set<int> toldFailures_;  // the codes since something was written last
     struct {
         int writes = 0;
         std::int64_t lastWrite = 0, duration = 0;  // microseconds

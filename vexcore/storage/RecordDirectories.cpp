@@ -144,7 +144,7 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
 
     for (const auto& candidate : candidates) candidate->follow({policy});
     const int result = findRoom(candidates, request, policy.isCycle, place, directory);
-    if (result == RecordNoRoom && policy.isCycle) tellFull(candidates.front()->settings());
+    if (result == RecordNoRoom) tellFull(candidates);
     if (result != 0) return result;
     const std::lock_guard guard(mutex_);
     const auto used =
@@ -166,10 +166,10 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
     return last;
 }
 
-void RecordDirectories::tellFull(const DirectorySettings& settings) {
-    const StorageListener::DiskAlarm full{RecorderAlarm::DiskFull, settings.diskName, "disk", settings.group,
-                                          settings.attribute};
-    listener_.call([&](StorageListener& listener) { listener.onDiskAlarm(full); });
+void RecordDirectories::tellFull(const Candidates& full) {
+    for (const auto& directory : full) {
+        listener_.call([&](StorageListener& listener) { directory->tellFull(listener); });
+    }
 }
 
 bool RecordDirectories::hasDiskFor(const RecordSource& source, bool isBackup) const {

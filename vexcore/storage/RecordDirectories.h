@@ -57,7 +57,7 @@ private:
         std::shared_ptr<DiskWorkers::Worker> worker;
     };
     using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
-    void tellFull(const DirectorySettings& settings);
+    void tellFull(const Candidates& full);
     void watch(RecordDirectory& directory, std::int64_t& nextDeletion);
 
     const Maker make_;

@@ -20,7 +20,8 @@ namespace {
 using quenor::Second;
 
 constexpr std::int64_t Window = 600 * Second;
-constexpr int AlmostFull = 20;  // when one of so many parts is left
+constexpr std::int64_t Refused = 60 * Second;  // whoever finds no room tries again each second
+constexpr int AlmostFull = 20;                 // when one of so many parts is left
 constexpr std::size_t FilesPerCamera = 10;
 
 // A write takes milliseconds. A disk that needs seconds again and again will fail.
@@ -148,11 +149,21 @@ void RecordDirectory::tellHanging(StorageListener& listener) {
     if (isHanging() && lastAlarm_.exchange(failed) != failed) tell(listener, failed);
 }
 
+void RecordDirectory::tellFull(StorageListener& listener) {
+    lastRefusal_ = quenor::Clock::steady();
+    constexpr int full = RecorderAlarm::DiskFull;
+    if (lastAlarm_.exchange(full) == full) return;
+    const DirectorySettings settings = this->settings();
+    listener.onDiskAlarm({full, settings.diskName, "disk", settings.group, settings.attribute});
+}
+
 /// The alarm that fits.
 int RecordDirectory::judge(bool isPrepared) {
     const DirectorySettings settings = this->settings();
     if (!isPrepared) return settings.kind == DiskKind::Ftp ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
     if (isSlow_ || isHanging()) return RecorderAlarm::DiskFailed;
+    const std::int64_t refused = lastRefusal_;
+    if (refused != 0 && !hasRoom() && quenor::Clock::steady() - refused < Refused) return RecorderAlarm::DiskFull;
     const int threshold = settings.alarmThreshold >= 100 ? 95 : settings.alarmThreshold;
     const bool isFull = threshold > 0 && freeSpace() < totalSpace() / 100 * (100 - threshold);
     return isFull ? RecorderAlarm::DiskFull : RecorderAlarm::DiskWorks;

@@ -95,6 +95,8 @@ public:
     bool isHanging() const;
     /// Says that the disk has failed, once; its own thread may hang, too.
     void tellHanging(StorageListener& listener);
+    /// Says that a camera found no room here, once as long as one of them does.
+    void tellFull(StorageListener& listener);
 
     /// Takes a file whose disk has failed: the next turn closes it, so that the camera can go on elsewhere at once.
     void closeLater(std::unique_ptr<RecordWriter> writer);
@@ -124,6 +126,7 @@ private:
     void tell(StorageListener& listener, int code) const;
 
     std::atomic<int> lastAlarm_{0};
+    std::atomic<std::int64_t> lastRefusal_{0};  // for want of room, on the steady clock; 0 for none
     std::atomic<int> waiting_{0};
     std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock
 

@@ -208,10 +208,45 @@ TEST(RecordService, TriesAgainWhenNoDiskWorks) {
     disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
     EXPECT_THAT(disks.alarms(), ElementsAre(9, 11));
+    EXPECT_EQ(disks.descriptions().front(), "-768 hasn't find useable dir");
     std::ostringstream log;
     log << std::ifstream(disks.folder / "log/RecordService.log").rdbuf();
     EXPECT_THAT(log.str(),
                 testing::HasSubstr("[gate_1] nRet:-768 write record date failed for hasn't find useable dir"));
+}
+
+/// However often it is tried, and though these recordings are to be kept.
+TEST(RecordService, TellsOnceThatADiskIsFull) {
+    quenor::ClockShift clock;
+    TestDisks disks({"a"}, 1 << 20, 1);
+    disks.start();
+    Camera first(disks, 1), second(disks, 2);
+    for (const Camera* camera : {&first, &second}) disks.directories.setPolicy({sourceOf(camera->source), 0, false, 7});
+    first.service->setReasons({ByPlan}, false);
+    first.send(75);
+    disks.awaitState(0);
+    second.service->setReasons({ByPlan}, false);
+    second.send(75);
+    disks.awaitDiskAlarm(RecorderAlarm::DiskFull);
+    clock.advance(1'000'000);
+    disks.awaitAlarm(RecorderAlarm::WritingFails);
+    disks.directories.directories().front()->turn(&disks);
+    const auto told = disks.diskAlarms();
+    EXPECT_EQ(std::count(told.begin(), told.end(), RecorderAlarm::DiskFull), 1);
+    EXPECT_EQ(disks.descriptions().front(), "-756 clear space failed");
+}
+
+TEST(RecordService, SaysNothingOfWritingWhileTheCameraIsLost) {
+    TestDisks disks({"a"});
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({ByPlan}, false);
+    camera.service->setLost(true);
+    camera.send(75);
+    camera.service.reset();
+    disks.threads.reset();
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 75));
+    EXPECT_THAT(disks.states(), ElementsAre(-2));
 }
 
 TEST(RecordService, NeverWaitsForADisk) {

@@ -60,7 +60,13 @@ public:
     /// What the camera recorded in all.
     std::vector<int> recorded(const RecordInfo& source) const { return picturesIn(play(disks, sourceOf(source), {1})); }
 
-    void postAlarm(const AlarmInfoEx& alarm) override { add(alarms_, alarm.getMinorType()); }
+    void postAlarm(const AlarmInfoEx& alarm) override {
+        {
+            const std::lock_guard guard(mutex_);
+            descriptions_.push_back(alarm.getDescription());
+        }
+        add(alarms_, alarm.getMinorType());
+    }
     void postState(const RecordInfo&, int state) override { add(states_, state, false); }
     void onDiskAlarm(const DiskAlarm& alarm) override { add(diskAlarms_, alarm.code); }
     /// Wait until somebody has told it.
@@ -69,6 +75,11 @@ public:
     void awaitDiskAlarm(int code) { await(diskAlarms_, code); }
     std::vector<int> states() const { return copyOf(states_); }
     std::vector<int> alarms() const { return copyOf(alarms_); }
+    std::vector<int> diskAlarms() const { return copyOf(diskAlarms_); }
+    std::vector<std::string> descriptions() const {
+        const std::lock_guard guard(mutex_);
+        return descriptions_;
+    }
 
     const TempFolder folder;
     std::vector<std::shared_ptr<Disk>> disks;
@@ -95,6 +106,7 @@ private:
     mutable std::mutex mutex_;
     std::condition_variable changed_;
     std::vector<int> states_, alarms_, diskAlarms_;
+    std::vector<std::string> descriptions_;  // of the alarms
 };
 
 }  // namespace vexcore
