@@ -93,7 +93,9 @@ bool RecordPool::make() {
     if (!isMissingFiles()) return false;
     const std::string name = emptyName(made_ + 1);
     const std::string path = emptyFolder_ + "/" + name;
-    if (!disk_->clear(path, fileSize_)) {
+    // Another program may just be making it.
+    const bool isThere = disk_->presenceOf(path) != Disk::Presence::No;
+    if (!isThere && !disk_->clear(path, fileSize_)) {
         if (isFull(path)) planned_ = made_.load();
         disk_->remove(path);
         return false;

@@ -41,6 +41,21 @@ TEST(FileLockConfigureParser, KeepsTheShare) {
     quenor::Settings::instance().programFolder.clear();
 }
 
+TEST(RecordPool, GoesOnWhereAnotherProgramIsMakingFiles) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    disk->check();
+    RecordPool one(disk, 1000, "NVR"), other(disk, 1000, "NVR");
+    ASSERT_TRUE(one.load() && other.load());
+    one.plan(1);
+    one.fill(1);
+    const auto held = disk->open(folder / "record/empty/NVR_00001", FileUse::Play);
+    ASSERT_NE(held, nullptr);
+    other.plan(5);
+    other.fill(5);
+    EXPECT_EQ(other.madeCount(), 5);
+}
+
 TEST(RecordPool, GivesItsFilesOtherNumbers) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
