@@ -31,7 +31,7 @@ std::int64_t zoneOffset(std::time_t seconds) {
     return fields.tm_gmtoff;
 }
 
-/// The same, asked anew once a second: the system takes 4 us and a lock to tell it.
+/// The zone's offset, asked anew once a second: the system takes 4 us and a lock to tell it.
 std::int64_t knownZoneOffset(std::int64_t seconds) {
     constexpr int bits = 20;  // for an offset, which is less than a week; the rest is the second that it was asked for
     constexpr std::int64_t middle = 1 << (bits - 1);

@@ -13,7 +13,7 @@ public:
     /// Time since 1970, UTC. The user may set it.
     static std::int64_t wall();
 
-    /// The same as the user's clock on the wall shows it: with time zone and daylight saving. Another zone that the
+    /// The time that the user's clock on the wall shows: with time zone and daylight saving. Another zone that the
     /// user chooses holds from the next second on. It costs little more than wall().
     static std::int64_t localWall();
     /// Whether that clock is ahead now, as in summer. It will show some time twice when it goes back.

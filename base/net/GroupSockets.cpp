@@ -1,5 +1,7 @@
 #include "base/net/GroupSockets.h"
 
+#include "base/Results.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <limits>
@@ -14,7 +16,6 @@
 namespace quenor {
 namespace {
 
-constexpr int noAddress = -214, notJoined = -215, noWay = -211, portTaken = -203;
 constexpr int receiveBufferSize = 1 << 20;      // all devices answer at once
 constexpr std::size_t largestDatagram = 65536;  // a recorder tells of all its cameras in one
 constexpr int datagramsInTurn = 256;            // then the other sockets are looked at
@@ -42,14 +43,14 @@ GroupSockets::GroupSockets(const std::vector<Endpoint>& groups, Ports ports)
 }
 
 int GroupSockets::useAdapters(const std::vector<Adapter>& adapters) {
-    int failure = noAddress;
+    int failure = Result::NoAddress;
     bool works = false;
     for (Group& group : groups_) {
         const int result = fit(group, waysTo(group, adapters));
         works = works || result == 0;
-        if (result != 0 && failure != portTaken) failure = result;
+        if (result != 0 && failure != Result::CannotBind) failure = result;
     }
-    return works && failure != portTaken ? 0 : failure;
+    return works && failure != Result::CannotBind ? 0 : failure;
 }
 
 std::vector<GroupSockets::Way> GroupSockets::waysTo(const Group& group, const std::vector<Adapter>& adapters) const {
@@ -76,7 +77,7 @@ int GroupSockets::fit(Group& group, const std::vector<Way>& ways) {
         close(asker.transfer);
         return true;
     });
-    int failure = noAddress;
+    int failure = Result::NoAddress;
     for (const Way& way : ways) {
         if (std::ranges::find(group.askers, way, &Asker::way) != group.askers.end()) continue;
         Asker& asker = group.askers.emplace_back(way);
@@ -115,7 +116,7 @@ void GroupSockets::close(Ear& ear) {
 // one join on 20.
 int GroupSockets::fitEar(Ear& ear, const Endpoint& group, const std::vector<Way>& ways) {
     const auto address = NetAddress::parse(group.address, ear.port, group.version);
-    if (!address) return notJoined;
+    if (!address) return Result::CannotJoinGroup;
     if (!ear.transfer.isOpen()) {
         if (const int result = open(ear.transfer, Endpoint::any(group.version, ear.port))) return result;
     }
@@ -146,7 +147,7 @@ int GroupSockets::fitEar(Ear& ear, const Endpoint& group, const std::vector<Way>
         close(*ear.next);
         ear.next = nullptr;
     }
-    return ear.adapters.empty() ? notJoined : 0;
+    return ear.adapters.empty() ? Result::CannotJoinGroup : 0;
 }
 
 void GroupSockets::awaitAnswers(Group& group) {
@@ -171,7 +172,7 @@ int GroupSockets::open(DatagramTransfer& transfer, const Endpoint& local) {
     QNSocket& socket = transfer.getSocket();
     socket.setReuseAddress(local.port != 0);
     result = transfer.bind(local);
-    if (result == 0 && !select_.add(socket.getHandle())) result = -202;
+    if (result == 0 && !select_.add(socket.getHandle())) result = Result::CannotMakeSocket;
     if (result != 0) {
         transfer.close();
     } else {
@@ -186,7 +187,7 @@ void GroupSockets::close(DatagramTransfer& transfer) {
 }
 
 int GroupSockets::send(std::string_view packet) {
-    int failure = noAddress;
+    int failure = Result::NoAddress;
     bool left = false;
     for (const Group& group : groups_) {
         const int result = send(packet, Endpoint::any(group.address.version));
@@ -198,10 +199,10 @@ int GroupSockets::send(std::string_view packet) {
 
 int GroupSockets::send(std::string_view packet, const Endpoint& local) {
     const auto address = NetAddress::parse(local.address, 0, local.version);
-    if (!address) return noAddress;
+    if (!address) return Result::NoAddress;
     const bool toAll = address->text() == Endpoint::any(local.version).address;
     const unsigned adapter = toAll ? 0 : adapterWith(*address);
-    int failure = noAddress;
+    int failure = Result::NoAddress;
     bool left = false;
     for (Group& group : groups_) {
         if (group.address.version != local.version) continue;
@@ -230,7 +231,7 @@ int GroupSockets::sendTo(std::string_view packet, const Endpoint& device) {
         if (!isInRound) awaitAnswers(group);
         return group.direct.front().transfer.sendCommand(packet, device, 0);
     }
-    return noWay;
+    return Result::SendingTookTooLong;
 }
 
 void GroupSockets::receive(int timeoutMs, const std::function<void(const Datagram&)>& take) {

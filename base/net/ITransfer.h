@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/Results.h"
 #include "base/net/QNSocket.h"
 
 namespace quenor {
@@ -15,7 +16,7 @@ public:
     ITransfer(IPVersion version, SocketType type) : socket_(version, type) {}
     virtual ~ITransfer() = default;
 
-    virtual int open() { return socket_.open() ? 0 : -202; }
+    virtual int open() { return socket_.open() ? 0 : Result::CannotMakeSocket; }
     void close() { socket_.close(); }
     bool isOpen() const { return socket_.getHandle() >= 0; }
     /// Ends what another thread waits for, and the connection with it.

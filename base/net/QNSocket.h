@@ -68,7 +68,7 @@ public:
     int sendNonBlocking(const void* data, int length);
     /// What has arrived, as soon as there is anything.
     int recv(void* data, int size, int timeoutMs);
-    /// The same without a time-out: waits, or answers wouldBlock after setNonBlocking(true).
+    /// Receives without a time-out: waits, or answers wouldBlock after setNonBlocking(true).
     int recv(void* data, int size);
 
     /// One datagram. A NetAddress is quicker than an Endpoint, whose text has to be read or written each time.
@@ -85,7 +85,7 @@ public:
     /// Joins a group on the adapter that has the local address interfaceAddress, and sends to groups leave by it too.
     /// An IPv6 socket then hears the group on the other adapters as well where other sockets have joined it.
     bool joinMulticastGroup(const Endpoint& group, const std::string& interfaceAddress);
-    /// The same on the adapter whose address the socket is bound to, otherwise on the one that the system chooses.
+    /// Joins on the adapter whose address the socket is bound to, otherwise on the one that the system chooses.
     bool joinMulticastGroup(const Endpoint& group);
     /// Binds the group's port and joins. A socket hears groups only when it is bound to every address, as it is here.
     bool bindMulticast(const Endpoint& group, const std::string& interfaceAddress);
@@ -96,8 +96,8 @@ public:
     bool setNonBlocking(bool on);
     bool setNoDelay();
     bool setKeepAlive(int idleSeconds, int intervalSeconds);
-    /// A connection whose other side acknowledges nothing for so long is lost. Keep-alives alone don't notice that while
-    /// something that was sent is on its way.
+    /// A connection whose other side acknowledges nothing for so long is lost. Keep-alives alone don't notice that
+    /// while something that was sent is on its way.
     bool setLossTimeout(int milliseconds);
     bool setRecvBufferSize(int bytes);
     bool setSendBufferSize(int bytes);

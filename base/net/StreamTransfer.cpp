@@ -1,5 +1,7 @@
 #include "base/net/StreamTransfer.h"
 
+#include "base/Results.h"
+
 #include <algorithm>
 #include <array>
 #include <utility>
@@ -27,17 +29,17 @@ int StreamTransfer::giveUp(int result) {
 }
 
 int StreamTransfer::sendCommand(std::string_view packet, const Endpoint&, int timeoutMs) {
-    if (!isOpen()) return -4;
+    if (!isOpen()) return Result::NullPointer;
     const int sent = socket_.send(packet.data(), int(packet.size()), timeoutMs);
     if (sent == int(packet.size())) return 0;
-    if (sent == QNSocket::timedOut) return -211;
+    if (sent == QNSocket::timedOut) return Result::SendingTookTooLong;
     DebugPrinter::print(3, "[%s %s %d] m_pobjSocket->send() nRet=%d Failed\n", __FILE__, "StreamTransfer::sendCommand",
                         __LINE__, sent);
-    return giveUp(-210);
+    return giveUp(Result::CannotSend);
 }
 
 int StreamTransfer::receiveCommand(std::string& packet, int timeoutMs, Endpoint& from) {
-    if (!isOpen()) return -4;
+    if (!isOpen()) return Result::NullPointer;
     const PollDeadline brief(timeoutMs);
     if (const int result = receiveUpTo(framing_.headLength, timeoutMs)) return result;
     const auto bodyLength = framing_.bodyLength(std::string_view(received_).substr(0, framing_.headLength));
@@ -49,7 +51,7 @@ int StreamTransfer::receiveCommand(std::string& packet, int timeoutMs, Endpoint&
     while (received_.size() < size) {
         const int left = isBrief_ ? brief.left() : std::min(timeoutMs, whole.left());
         if (const int result = receiveUpTo(std::min(size, received_.size() + pieceSize), left)) return result;
-        if (timeoutMs == 0 && received_.size() < size) return -213;
+        if (timeoutMs == 0 && received_.size() < size) return Result::NothingReceived;
     }
     packet = std::exchange(received_, received_.substr(size));
     packet.resize(size);
@@ -69,8 +71,8 @@ int StreamTransfer::receiveUpTo(std::size_t size, int timeoutMs) {
     while (received_.size() < size) {
         std::array<char, pieceSize> piece;
         const int count = socket_.recv(piece.data(), int(piece.size()), deadline.left());
-        if (count == QNSocket::timedOut) return -213;
-        if (count < 0) return giveUp(-212);
+        if (count == QNSocket::timedOut) return Result::NothingReceived;
+        if (count < 0) return giveUp(Result::ConnectionLost);
         received_.append(piece.data(), std::size_t(count));
     }
     return 0;

@@ -12,9 +12,9 @@ std::string base64Encode(std::string_view bytes);
 /// fault.
 int base64Decode(std::string_view text, std::string& bytes);
 
-/// The same between buffers. size is the capacity of the destination and becomes the length of the result, behind which
-/// the encoder puts a zero byte. 0; -4 for a missing buffer; -16, with size set to the capacity needed, when it is too
-/// small; -18 as above.
+/// Encodes from one buffer into another. size is the capacity of the destination and becomes the length of the result,
+/// behind which the encoder puts a zero byte. 0; -4 for a missing buffer; -16, with size set to the capacity needed,
+/// when it is too small; -18 as above.
 int base64Encode(const char* source, int length, char* destination, int& size);
 int base64Decode(const char* source, int length, char* destination, int& size);
 

@@ -1,5 +1,7 @@
 #include "base/text/Encoding.h"
 
+#include "base/Results.h"
+
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
@@ -107,7 +109,7 @@ std::string wideToDbcsString(std::wstring_view wide) { return encodeText(dbcs, c
 
 std::int32_t convertCharset(const char* from, const char* source, std::int32_t sourceLength, const char* to,
                             char* destination, std::uint32_t destinationSize) {
-    if (source == nullptr || destination == nullptr || sourceLength < 0) return -8;
+    if (source == nullptr || destination == nullptr || sourceLength < 0) return Result::InvalidParameter;
     const std::string_view bytes(source, static_cast<std::size_t>(sourceLength));
     const std::string_view text = bytes.substr(0, bytes.find('\0'));
     const std::string_view pair[] = {from, to};
@@ -120,7 +122,7 @@ std::int32_t convertCharset(const char* from, const char* source, std::int32_t s
         result = utf8ToDbcs(text);
         needed = result.size() + 1;
     }
-    if (needed > destinationSize) return -2;
+    if (needed > destinationSize) return Result::NoRoom;
     std::fill_n(std::copy(result.begin(), result.end(), destination), destinationSize - result.size(), '\0');
     return 0;
 }

@@ -15,7 +15,7 @@ inline bool isValidUtf8(std::string_view text) { return checkUtf8(text) != 0; }
 std::string dbcsToUtf8(std::string_view text);
 std::string utf8ToDbcs(std::string_view text);
 
-/// The same for a text of unknown origin: one that is already in the wanted form stays as it is.
+/// Converts a text of unknown origin: one that is already in the wanted form stays as it is.
 std::string gb2312ToUtf8(std::string_view text);
 std::string utf8ToGb2312(std::string_view text);
 

@@ -1,5 +1,7 @@
 #include "base/text/KeyValueText.h"
 
+#include "base/Results.h"
+
 #include <vector>
 
 #include "base/text/Conversion.h"
@@ -18,7 +20,7 @@ int KeyValueText::parse(std::string_view text, std::string_view separator) {
     }
     std::vector<std::string> pieces;
     splitString(text, pieces, separator);
-    if (pieces.size() < 2) return -8;
+    if (pieces.size() < 2) return Result::InvalidParameter;
     key_ = trimString(pieces[0], "");
     value_ = trimString(pieces[1], "");
     return 0;

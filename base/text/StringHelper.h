@@ -27,7 +27,7 @@ public:
     /// The text between two markers. An empty marker stands for that end of the text; without the end marker the value
     /// runs to the end. remove takes value and markers out of the held text.
     bool extract(std::string_view begin, std::string_view end, std::string& value, bool remove);
-    /// The same where the value must open a line, fill it to its end, or both. Lines end with CR LF.
+    /// Extracts a value that must open a line, fill it to its end, or both. Lines end with CR LF.
     bool extractLine(bool atLineStart, bool atLineEnd, std::string_view begin, std::string_view end, std::string& value,
                      bool remove);
     bool extractInt(std::string_view begin, std::string_view end, int& value, bool remove);

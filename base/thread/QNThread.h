@@ -24,7 +24,7 @@ public:
     /// Waits for the thread's end: 0 when it ran, -4 when it had ended or never started.
     int stopThread();
 
-    /// The same, but only a thread that takes longer than five seconds to end gives 0.
+    /// Ends the thread like the function above, but only one that takes longer than five seconds to end gives 0.
     int stop();
 
     bool isRunning() const { return running_; }

@@ -3,6 +3,7 @@
 #include <new>
 #include <type_traits>
 
+#include "base/Results.h"
 #include "base/log/DebugPrinter.h"
 
 namespace quenor {
@@ -20,7 +21,7 @@ int withinMemory(const char* name, const Work& work) {
         }
     } catch (const std::bad_alloc&) {
         DebugPrinter::print(1, "No memory was left for %s\n", name);
-        return -2;
+        return Result::NoRoom;
     }
 }
 

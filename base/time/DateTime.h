@@ -32,7 +32,8 @@ std::string secondsToString(std::uint32_t seconds);
 /// What the user's clock shows, in whole seconds.
 DateTime getLocalDateTime();
 
-/// The same as text: "month/day/year hours:minutes:seconds" for format 1, else "year-month-day hours:minutes:seconds".
+/// The present time as text: "month/day/year hours:minutes:seconds" for format 1, else "year-month-day
+/// hours:minutes:seconds".
 std::string currentTimeText(int format = 2);
 
 }  // namespace quenor

@@ -28,7 +28,7 @@ public:
     bool parse(std::string_view text, Origin origin = Origin::anybody);
     XmlElement root() const;
     XmlElement addRoot(const std::string& name);
-    /// The same with a copy of an element and of all below it.
+    /// Makes the root a copy of an element and of all below it.
     XmlElement addRoot(XmlElement element);
 
 private:

@@ -17,7 +17,7 @@ bool writeBinaryList(const void* list, const ListAccess& access, const Form& for
 bool readBinary(ByteReader& in, const Form& form, void* record);
 bool readBinaryList(ByteReader& in, const ListAccess& access, const Form& form, void* list);
 
-// The same for code that knows the class. What can't be read changes neither the record nor the reader.
+// Reading and writing for code that knows the class. What can't be read changes neither the record nor the reader.
 
 template <class Record>
 bool writeBinary(const Record& record, ByteWriter& out) {

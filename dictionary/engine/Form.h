@@ -102,7 +102,7 @@ struct Field {
     void* in(void* record) const { return static_cast<char*>(record) + offset; }
     /// Its items or fields stand in the struct's own element.
     bool isHere() const { return name[0] == '.'; }
-    /// It is a child element, else an attribute.
+    /// The field is a child element, else an attribute.
     bool isChild() const {
         if (kind == Kind::record) return !isHere();
         return kind == Kind::records || kind == Kind::values || kind == Kind::valueSet;

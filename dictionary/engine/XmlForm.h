@@ -11,7 +11,7 @@ void writeXml(const void* record, const Form& form, XmlWriter& out);
 /// then half filled and of no use. A missing number is 0, a missing text empty, a missing child leaves its field alone.
 bool readXml(XmlElement element, const Form& form, void* record);
 
-/// The same for a list of structs: one child element for each.
+/// Writes a list of structs: one child element for each.
 void writeXmlList(const void* list, const ListAccess& access, const Form& form, XmlWriter& out);
 bool readXmlList(XmlElement element, const ListAccess& access, const Form& form, void* list);
 

@@ -6,6 +6,7 @@
 
 #include "platform/Export.h"
 #include "vexcore/DeviceInfoEx.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 
@@ -42,8 +43,8 @@ protected:
     void setKind(std::uint8_t kind);
 
     RemoteObject();
-    explicit RemoteObject(const DeviceInfo& device, int resultWhenClosed = -503);
-    explicit RemoteObject(const DeviceInfoEx& device, int resultWhenClosed = -503);
+    explicit RemoteObject(const DeviceInfo& device, int resultWhenClosed = Result::NotOpen);
+    explicit RemoteObject(const DeviceInfoEx& device, int resultWhenClosed = Result::NotOpen);
     RemoteObject(const RemoteObject& other);
     RemoteObject(RemoteObject&& other) noexcept;
     RemoteObject& operator=(const RemoteObject& other);

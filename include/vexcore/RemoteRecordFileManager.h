@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "vexcore/RemoteObject.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 
@@ -20,9 +21,9 @@ class TimeStruct;
 class VEXCORE_API RemoteRecordFileManager : public virtual RemoteObject {
 public:
     // What isn't open gives -4 here; as a part of a larger object, what that one gives.
-    RemoteRecordFileManager() : RemoteObject(DeviceInfoEx(), -4) {}
-    explicit RemoteRecordFileManager(const DeviceInfo& device) : RemoteObject(device, -4) {}
-    explicit RemoteRecordFileManager(const DeviceInfoEx& device) : RemoteObject(device, -4) {}
+    RemoteRecordFileManager() : RemoteObject(DeviceInfoEx(), Result::NullPointer) {}
+    explicit RemoteRecordFileManager(const DeviceInfo& device) : RemoteObject(device, Result::NullPointer) {}
+    explicit RemoteRecordFileManager(const DeviceInfoEx& device) : RemoteObject(device, Result::NullPointer) {}
 
     /// Take this one; queryRecordV2() asks the same in the protocol's second version, for devices that want that.
     int queryRecord(const RecordQueryCondition& wanted, std::vector<RecordQueryResult>& results);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "vexcore/RemoteObject.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 
@@ -16,9 +17,9 @@ class SnapshotStatus;
 class VEXCORE_API RemoteSnapshotFileManager : public virtual RemoteObject {
 public:
     // What isn't open gives -4 here; as a part of a larger object, what that one gives.
-    RemoteSnapshotFileManager() : RemoteObject(DeviceInfoEx(), -4) {}
-    explicit RemoteSnapshotFileManager(const DeviceInfo& device) : RemoteObject(device, -4) {}
-    explicit RemoteSnapshotFileManager(const DeviceInfoEx& device) : RemoteObject(device, -4) {}
+    RemoteSnapshotFileManager() : RemoteObject(DeviceInfoEx(), Result::NullPointer) {}
+    explicit RemoteSnapshotFileManager(const DeviceInfo& device) : RemoteObject(device, Result::NullPointer) {}
+    explicit RemoteSnapshotFileManager(const DeviceInfoEx& device) : RemoteObject(device, Result::NullPointer) {}
 
     int querySnapshot(const SnapshotQueryCondition& wanted, std::vector<SnapshotFile>& files);
     int deleteSnapshot(const SnapshotQueryCondition& wanted);

@@ -1,3 +1,4 @@
+#include "base/Results.h"
 #include "pelorus/controller/DeviceControllerImpl.h"
 #include "pelorus/messages/AlarmActionID.h"
 #include "pelorus/messages/AlarmInfoExQueryParam.h"
@@ -87,7 +88,7 @@ int DeviceControllerImpl::setAllMotionDetectEvent(const std::vector<MotionDetect
     return write(31504, {items});
 }
 int DeviceControllerImpl::getMotionDetectEvent(int channel, MotionDetectEvent& out) {
-    return readFirst(31505, {ChannelId(channel)}, out, -14);
+    return readFirst(31505, {ChannelId(channel)}, out, quenor::Result::QueueEmpty);
 }
 int DeviceControllerImpl::getAllMotionDetectEvent(std::vector<MotionDetectEvent>& out) {
     return read(31505, {ChannelId(-1)}, out);

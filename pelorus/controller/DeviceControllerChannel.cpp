@@ -1,3 +1,4 @@
+#include "base/Results.h"
 #include "pelorus/controller/DeviceControllerImpl.h"
 #include "pelorus/messages/CameraDevice.h"
 #include "pelorus/messages/ChannelAccessParam.h"
@@ -33,7 +34,7 @@ int DeviceControllerImpl::getAllLiveVideoLayoutByName(const std::string& name, s
 }
 
 int DeviceControllerImpl::getChannelInfo(int channel, ChannelInfo& out) {
-    return readFirst(41259, {ChannelId(channel)}, out, -16);
+    return readFirst(41259, {ChannelId(channel)}, out, quenor::Result::NotFound);
 }
 int DeviceControllerImpl::getAllChannelInfo(std::vector<ChannelInfo>& out) { return read(41259, {ChannelId(-1)}, out); }
 int DeviceControllerImpl::getAllChannelInfoWithoutChannelId(std::vector<ChannelInfo>& out) {

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "base/Results.h"
 #include "pelorus/controller/BaseController.h"
 #include "pelorus/controller/Exchange.h"
 #include "pelorus/controller/FieldProtection.h"
@@ -416,8 +417,6 @@ public:
     int setAlarmOutState(int alarmOut, bool on);
 
 private:
-    static constexpr int notConfigured = -513;
-
     /// Tells apart what one command can do.
     static EtOperatorType operation(int type);
 
@@ -429,19 +428,19 @@ private:
         return sendQuery(getSession(), command, items, out);
     }
 
-    /// The same for what comes with enciphered fields.
+    /// Reads what comes with enciphered fields.
     template <class Out>
     int readSecret(int command, RequestItems items, Out& out) {
         Out answer;
         if (const int result = read(command, items, answer)) return result;
-        if (!decodeFields(answer)) return -664;
+        if (!decodeFields(answer)) return quenor::Result::CannotDecipher;
         out = std::move(answer);
         return 0;
     }
 
     /// Fills one message from a list.
     template <class Record>
-    int readFirst(int command, RequestItems items, Record& out, int whenEmpty = notConfigured) {
+    int readFirst(int command, RequestItems items, Record& out, int whenEmpty = quenor::Result::NotConfigured) {
         std::vector<Record> list;
         const int result = read(command, items, list);
         return result == 0 ? takeFirst(list, out, whenEmpty) : result;

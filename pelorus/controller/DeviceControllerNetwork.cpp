@@ -1,3 +1,4 @@
+#include "base/Results.h"
 #include "pelorus/controller/DeviceControllerImpl.h"
 #include "pelorus/messages/BonjourServiceParam.h"
 #include "pelorus/messages/CMSProtocolParam.h"
@@ -52,11 +53,11 @@ int DeviceControllerImpl::getWifiAbilityParam(int channel, WifiAbilityParam& out
 int DeviceControllerImpl::getWifiParam(int channel, WifiParam& out) {
     std::vector<WifiParam> items;
     const int result = readSecret(32651, {ChannelId(channel)}, items);
-    return result == 0 ? takeFirst(items, out, -5) : result;
+    return result == 0 ? takeFirst(items, out, quenor::Result::InvalidFunction) : result;
 }
 int DeviceControllerImpl::setWifiParam(int channel, const WifiParam& item) {
     const auto items = enciphered(std::vector{item});
-    return items ? write(32653, {ChannelId(channel), *items}) : -664;
+    return items ? write(32653, {ChannelId(channel), *items}) : quenor::Result::CannotDecipher;
 }
 
 int DeviceControllerImpl::getQuenorDDNSAbility(QuenorDDNSAbility& out, int channel) {
@@ -76,10 +77,12 @@ int DeviceControllerImpl::setDevicePort(const DevicePort& item, int channel) {
 }
 
 int DeviceControllerImpl::getHostNetwork(int netId, int ipVersion, HostNetwork& out, int channel) {
-    return readFirst(32504, {ChannelId(channel), NetId(netId), EtIPProtoVer(ipVersion), EtAdapterType(1)}, out, -14);
+    return readFirst(32504, {ChannelId(channel), NetId(netId), EtIPProtoVer(ipVersion), EtAdapterType(1)}, out,
+                     quenor::Result::QueueEmpty);
 }
 int DeviceControllerImpl::getHostNetworkAlt(int netId, int ipVersion, HostNetwork& out, int channel) {
-    return readFirst(32520, {ChannelId(channel), NetId(netId), EtIPProtoVer(ipVersion), EtAdapterType(1)}, out, -14);
+    return readFirst(32520, {ChannelId(channel), NetId(netId), EtIPProtoVer(ipVersion), EtAdapterType(1)}, out,
+                     quenor::Result::QueueEmpty);
 }
 int DeviceControllerImpl::getAllHostNetwork(std::vector<HostNetwork>& out, int channel) {
     return read(32504, {ChannelId(channel), NetId(-1), EtAdapterType(1)}, out);

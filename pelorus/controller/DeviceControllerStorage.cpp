@@ -1,3 +1,4 @@
+#include "base/Results.h"
 #include "pelorus/controller/DeviceControllerImpl.h"
 #include "pelorus/domain/DataBuffer.h"
 #include "pelorus/messages/BackupDeviceInfo.h"
@@ -76,7 +77,7 @@ int DeviceControllerImpl::getAllRecordPolicy(std::vector<RecordPolicy>& out, int
     return read(31002, {ChannelId(-1), RecordMode(mode)}, out);
 }
 int DeviceControllerImpl::getRecordPolicy(int channel, RecordPolicy& out, int mode) {
-    return readFirst(31002, {ChannelId(channel), RecordMode(mode)}, out, -14);
+    return readFirst(31002, {ChannelId(channel), RecordMode(mode)}, out, quenor::Result::QueueEmpty);
 }
 
 int DeviceControllerImpl::getDataBuffer(int channel, int value, int timeout, DataBuffer& out) {
@@ -151,7 +152,8 @@ int DeviceControllerImpl::getAllBackupTaskByQueryType2(std::vector<BackupTask>& 
     return read(42017, {operation(155), BackupTaskQueryReq().setBackupTaskId(-1).setQueryType(2)}, out);
 }
 int DeviceControllerImpl::getBackupTask(int taskId, BackupTask& out) {
-    return readFirst(42013, {operation(152), BackupTaskQueryReq().setBackupTaskId(taskId).setQueryType(3)}, out, -311);
+    return readFirst(42013, {operation(152), BackupTaskQueryReq().setBackupTaskId(taskId).setQueryType(3)}, out,
+                     quenor::Result::NoRecords);
 }
 int DeviceControllerImpl::queryBackupTaskValue(int taskId, int& value) {
     return readValue(42019, {operation(156), BackupTaskQueryReq().setBackupTaskId(taskId).setQueryType(3)},

@@ -1,3 +1,4 @@
+#include "base/Results.h"
 #include "pelorus/controller/DeviceControllerImpl.h"
 #include "pelorus/controller/DeviceSessionCreator.h"
 #include "pelorus/messages/ChannelId.h"
@@ -30,7 +31,7 @@ int DeviceControllerImpl::getDeviceSecurityParam(DeviceSecurityParam& out, int c
 
 // Over a connection of its own: a device may take the log-out for that of everybody who shares one.
 int DeviceControllerImpl::checkUserLogin(const User& user) {
-    if (!getSession()) return -4;
+    if (!getSession()) return quenor::Result::NullPointer;
     DeviceInfoEx device = getSession()->getDeviceInfo();
     device.setUserID(user.getUserName()).setPassword(user.getPassword());
     int session = 0;

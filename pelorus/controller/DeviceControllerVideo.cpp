@@ -1,3 +1,4 @@
+#include "base/Results.h"
 #include "pelorus/controller/DeviceControllerImpl.h"
 #include "pelorus/messages/AVStreamMulticastAddr.h"
 #include "pelorus/messages/AVStreamParam.h"
@@ -110,7 +111,7 @@ int DeviceControllerImpl::getBlindAreaParam(int channel, int areaId, BlindAreaPa
     std::erase_if(areas, [&](const BlindAreaParam& area) { return area.getAreaId() != areaId; });
     std::stable_partition(areas.begin(), areas.end(),
                           [&](const BlindAreaParam& area) { return area.getChannelId() == channel; });
-    return takeFirst(areas, out, notConfigured);
+    return takeFirst(areas, out, quenor::Result::NotConfigured);
 }
 int DeviceControllerImpl::operateBlindAreaParam(int channel, int areaId) {
     return write(35046, {ChannelId(channel), operation(7), std::vector{BlindAreaParam().setAreaId(areaId)}});

@@ -1,5 +1,6 @@
 #include "pelorus/controller/DeviceSessionCreator.h"
 
+#include "base/Results.h"
 #include "pelorus/controller/DeviceSessionManager.h"
 #include "pelorus/controller/TransferFactoryMap.h"
 
@@ -24,12 +25,12 @@ int openDeviceSession(const quenor::SafePointer<SDKSession>& session, int& sessi
 }
 
 int destroyDeviceSession(int sessionId) {
-    return DeviceSessionManager::getInstance().removeSession(sessionId) ? 0 : -3;
+    return DeviceSessionManager::getInstance().removeSession(sessionId) ? 0 : quenor::Result::InvalidHandle;
 }
 
 int getSessionDevice(int sessionId, DeviceInfoEx& device) {
     quenor::SafePointer<SDKSession> session;
-    if (!DeviceSessionManager::getInstance().findSession(sessionId, session)) return -3;
+    if (!DeviceSessionManager::getInstance().findSession(sessionId, session)) return quenor::Result::InvalidHandle;
     device = session->getDeviceInfo();
     return 0;
 }

@@ -9,7 +9,7 @@ namespace pelorus {
 /// out.
 int createDeviceSession(const DeviceInfoEx& device, int receiveTimeoutMs, int& sessionId);
 
-/// The same with a session of the caller's, who can close it meanwhile on another thread.
+/// Opens a session of the caller's, who can close it meanwhile on another thread.
 int openDeviceSession(const quenor::SafePointer<SDKSession>& session, int& sessionId);
 
 /// Logs out and closes; -3 for an unknown number. Many sessions end faster together: see removeAllSessions() of the

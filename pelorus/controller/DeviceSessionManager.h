@@ -29,7 +29,7 @@ public:
 
     /// Logs out and closes; a device that doesn't answer gets a second for it. False for an unknown number.
     bool removeSession(int handle);
-    /// The same for all, side by side: silent devices get no more than a second after the last answer of any.
+    /// Ends all sessions, side by side: silent devices get no more than a second after the last answer of any.
     void removeAllSessions();
 
     /// What a thread of the manager does every six seconds. Gives 0.

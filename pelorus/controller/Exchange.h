@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/Results.h"
 #include "pelorus/controller/SDKSession.h"
 #include "pelorus/domain/DomainContainer.h"
 
@@ -73,7 +74,7 @@ template <class Out>
 int sendQuery(SDKSession* session, int commandId, RequestItems items, Out& out) {
     BodyList reply;
     if (const int result = exchange(session, commandId, items, reply)) return result;
-    return popDomain(reply, out) ? 0 : -501;
+    return popDomain(reply, out) ? 0 : quenor::Result::UnexpectedResponse;
 }
 
 }  // namespace pelorus

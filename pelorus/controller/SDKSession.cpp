@@ -1,5 +1,7 @@
 #include "pelorus/controller/SDKSession.h"
 
+#include "base/Results.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -105,7 +107,7 @@ int SDKSession::executeBinary(int value, int commandId, void* buffer, int buffer
     BinCommandParam answer;
     if (const int result = exchangeBinary(commandId, {value, {}}, answer)) return result;
     if (!buffer || bufferLength <= 0) answer.data.clear();
-    if (answer.data.size() > std::size_t(bufferLength)) return -10;
+    if (answer.data.size() > std::size_t(bufferLength)) return quenor::Result::WrongLength;
     outLength = int(answer.data.size());
     std::ranges::copy(answer.data, static_cast<char*>(buffer));
     return answer.value;
@@ -118,7 +120,7 @@ int SDKSession::exchangeBinary(int commandId, const BinCommandParam& request, Bi
     std::string packet;
     if (const int result = sendPacket(head, BinCommandParser::createCommand(head, request))) return result;
     if (const int result = receiveAnswer(head, packet)) return result;
-    return BinCommandParser::parseCommand(packet, head, answer) ? 0 : -233;
+    return BinCommandParser::parseCommand(packet, head, answer) ? 0 : quenor::Result::DamagedPacket;
 }
 
 SDKCommandHeadInfo SDKSession::nextHead(int commandId) const {
@@ -127,11 +129,12 @@ SDKCommandHeadInfo SDKSession::nextHead(int commandId) const {
 
 int SDKSession::sendCommand(const SDKCommandHeadInfo& head, const BodyList& request) {
     std::string packet;
-    return SDKCommandParser::createCommand(head, request, packet) ? sendPacket(head, packet) : -234;
+    return SDKCommandParser::createCommand(head, request, packet) ? sendPacket(head, packet)
+                                                                  : quenor::Result::CannotMakePacket;
 }
 
 int SDKSession::sendPacket(const SDKCommandHeadInfo& head, const std::string& packet) {
-    if (ending_ && head.commandId != logOutCommand) return -4;
+    if (ending_ && head.commandId != logOutCommand) return quenor::Result::NullPointer;
     return noteBreak(transfer_->sendCommand(packet, {}, sendTimeoutMs));
 }
 
@@ -140,8 +143,8 @@ int SDKSession::receiveResponse(const SDKCommandHeadInfo& request, BodyList& rep
     if (const int result = receiveAnswer(request, packet)) return result;
     SDKCommandHeadInfo head;
     BodyList messages;
-    if (!SDKCommandParser::parseCommand(packet, head, messages)) return -233;
-    int result = -501;
+    if (!SDKCommandParser::parseCommand(packet, head, messages)) return quenor::Result::DamagedPacket;
+    int result = quenor::Result::UnexpectedResponse;
     for (auto& message : messages) {
         if (const auto* code = dynamic_cast<const EtResult*>(message.get())) result = code->getCode();
         reply.push_back(std::move(message));
@@ -155,14 +158,15 @@ int SDKSession::receiveAnswer(const SDKCommandHeadInfo& request, std::string& pa
         quenor::Endpoint from;
         if (const int result = noteBreak(transfer_->receiveCommand(packet, receiveTimeoutMs_, from))) return result;
         const auto expected = findCommandResponse(int(request.commandId));
-        if (!expected) return -506;
+        if (!expected) return quenor::Result::NotSupported;
         SDKCommandHeadInfo head;
-        if (!head.read(packet)) return -233;
+        if (!head.read(packet)) return quenor::Result::DamagedPacket;
         if (head.sessionId != request.sessionId || head.sequence != request.sequence) continue;
         if (int(head.commandId) == *expected) return 0;
-        if (request.commandType != BinCommandParser::commandType) return -501;  // else the right one may still come
+        if (request.commandType != BinCommandParser::commandType)
+            return quenor::Result::UnexpectedResponse;  // else the right one may still come
     }
-    return -501;
+    return quenor::Result::UnexpectedResponse;
 }
 
 // A transfer closes when its connection has become useless.

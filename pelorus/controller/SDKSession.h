@@ -36,14 +36,15 @@ public:
     /// Sends a command and doesn't wait.
     int send(int commandId, const BodyList& request);
 
-    /// The same with a number and plain bytes in place of messages; the result is the number that comes back.
+    /// Executes a command with a number and plain bytes in place of messages; the result is the number that comes back.
     int executeBinary(int value, int commandId, const void* data, int length);
     /// -10 when the answer is longer than the buffer.
     int executeBinary(int value, int commandId, void* buffer, int bufferLength, int& outLength);
 
     /// Tells the device that the session is still needed.
     int sendHeartbeat();
-    /// The same on a thread of its own, once a minute. Called more often, it makes up for what could not be started.
+    /// Sends a heartbeat on a thread of its own, once a minute. Called more often, it makes up for what could not be
+    /// started.
     void keepAlive();
     /// Whether the connection broke or three heartbeats in a row have failed.
     bool isDead() const { return heartbeatFailures_ >= 3; }

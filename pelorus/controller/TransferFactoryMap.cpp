@@ -1,5 +1,7 @@
 #include "pelorus/controller/TransferFactoryMap.h"
 
+#include "base/Results.h"
+
 #include <utility>
 
 #include "pelorus/controller/Transfers.h"
@@ -58,11 +60,11 @@ int connectTransfer(ITransfer& transfer, const DeviceInfoEx& device, int timeout
 
 int createTransfer(const DeviceInfoEx& device, int protocol, std::unique_ptr<ITransfer>& out, int timeoutMs) {
     const ITransferFactory factory = TransferFactoryMap::getInstance().findFactory(protocol);
-    if (!factory) return -217;
+    if (!factory) return quenor::Result::UnknownProtocol;
     const quenor::PollDeadline deadline(timeoutMs);
     const quenor::Endpoint address = toEndpoint(quenor::accessAddressOf(device, timeoutMs));
     auto transfer = factory(address.version);
-    if (!transfer) return -2;
+    if (!transfer) return quenor::Result::NoRoom;
     if (const int result = openTo(*transfer, address, deadline.left())) return result;
     out = std::move(transfer);
     return 0;

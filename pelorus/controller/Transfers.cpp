@@ -1,5 +1,6 @@
 #include "pelorus/controller/Transfers.h"
 
+#include "base/Results.h"
 #include "base/Settings.h"
 #include "pelorus/controller/BinCommandParser.h"
 #include "pelorus/controller/ICommandBodyParser.h"
@@ -22,6 +23,6 @@ std::optional<std::size_t> bodyLength(std::string_view bytes) {
 }  // namespace
 
 TCPTransfer::TCPTransfer(quenor::IPVersion version)
-    : StreamTransfer(version, {SDKCommandHeadInfo::length, bodyLength, -402}) {}
+    : StreamTransfer(version, {SDKCommandHeadInfo::length, bodyLength, quenor::Result::DamagedCommandHead}) {}
 
 }  // namespace pelorus

@@ -1,5 +1,7 @@
 #include "pelorus/domain/DetectionAreaV2.h"
 
+#include "base/Results.h"
+
 #include <utility>
 
 #include "base/text/Base64.h"
@@ -8,7 +10,7 @@
 namespace pelorus {
 
 int DetectionAreaV2::setData(const char* data, int length) {
-    if (data == nullptr || length < 0) return -4;
+    if (data == nullptr || length < 0) return quenor::Result::NullPointer;
     map_ = std::string(data, static_cast<std::size_t>(length));
     return 0;
 }

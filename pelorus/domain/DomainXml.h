@@ -32,7 +32,7 @@ private:
     DomainType type_;
 };
 
-/// The same for code that knows the class.
+/// Reading and writing for code that knows the class.
 template <class Record>
 class DomainXml : public IDomainXml {
 public:

@@ -10,7 +10,7 @@ namespace pelorus {
 /// A box with an OK button over the window that the widget is in, under that window's title. Returns at once.
 void showMessage(QWidget* about, const QString& text);
 
-/// The same with two buttons. Calls back when the first one has been pressed; Enter presses the second.
+/// Asks with two buttons. Calls back when the first one has been pressed; Enter presses the second.
 void askQuestion(QWidget* about, const QString& text, const QString& yes, const QString& no,
                  std::function<void()> agreed);
 

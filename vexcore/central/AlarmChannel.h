@@ -17,7 +17,7 @@ public:
 
     int open();
     void close() { channel_.close(); }
-    /// The same for several; all goodbyes together take a second at most.
+    /// Closes several; all goodbyes together take a second at most.
     static void close(const std::vector<std::shared_ptr<AlarmChannel>>& channels);
 
     // Once it is open.

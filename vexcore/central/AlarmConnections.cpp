@@ -1,5 +1,7 @@
 #include "vexcore/central/AlarmConnections.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <iterator>
 #include <limits>
@@ -26,11 +28,6 @@ constexpr std::int64_t beforeAnotherTry = 5'000'000;
 constexpr int mostWorkers = 32;
 constexpr std::int64_t turnTime = 10'000;  // for one device, before the others have their turn
 
-constexpr int unreachable = -204;
-constexpr int nothingYet = -213;
-constexpr int lost = -212;
-constexpr int closedHere = -503;
-constexpr int noThread = -12;
 constexpr int underWay = 1;
 
 bool isSame(const DeviceInfoEx& a, const DeviceInfoEx& b) {
@@ -76,7 +73,7 @@ int AlarmConnections::add(const DeviceInfoEx& info) {
         const auto known =
             std::ranges::find_if(devices_, [&](const DevicePointer& device) { return isSame(device->info, info); });
         if (known == devices_.end()) {
-            if (devices_.size() >= mostDevices) return -13;
+            if (devices_.size() >= mostDevices) return Result::QueueFull;
             devices_.push_back(std::make_shared<Device>(info));
         } else if ((*known)->info == info) {
             return 0;
@@ -168,7 +165,7 @@ void AlarmConnections::advance(const DevicePointer& device) {
             if (device->isReady && device->probe->isAccepted()) {
                 connect(device);
             } else if (device->isReady || quenor::Clock::steady() >= device->due) {
-                settle(*device, unreachable);
+                settle(*device, Result::CannotConnect);
             }
             break;
         case Device::Step::connects:
@@ -214,14 +211,14 @@ void AlarmConnections::startWorkers() {
         };
         if (!errands_.start("AlarmConnect",
                             [=, this] { finish(quenor::withinMemory("a connection", [&] { return open(*device); })); }))
-            finish(noThread);
+            finish(Result::NoThread);
     }
 }
 
 int AlarmConnections::open(Device& device) {
     device.connection.close();  // what may be left of the one before
     const InetAddr address = quenor::accessAddressOf(device.info, quenor::lookUpMs, &reception_.getEnd());
-    if (std::string_view(address.getIP()).empty()) return unreachable;
+    if (std::string_view(address.getIP()).empty()) return Result::CannotConnect;
     return device.reconnector.connect(device.info, [&] {
         return device.connection.open([&] { return std::make_shared<AlarmChannel>(device.info); },
                                       [](AlarmChannel& channel) { return channel.open(); });
@@ -237,8 +234,8 @@ void AlarmConnections::read(const DevicePointer& device) {
         result = quenor::withinMemory("an alarm", [&] { return readNext(*device); });
     }
     device->hasMore = result == 0;
-    if (result == nothingYet && link.hasLongPart()) return readLong(device);
-    if (result != 0 && result != nothingYet) lose(device, result);
+    if (result == Result::NothingReceived && link.hasLongPart()) return readLong(device);
+    if (result != 0 && result != Result::NothingReceived) lose(device, result);
 }
 
 void AlarmConnections::lose(const DevicePointer& device, int result) {
@@ -254,15 +251,15 @@ void AlarmConnections::readLong(const DevicePointer& device) {
         device->result = quenor::withinMemory("a long list of alarms", [&] { return receiveLong(*device); });
         reception_.getWaker().wake();
     };
-    if (!errands_.start("AlarmList", receive)) lose(device, noThread);
+    if (!errands_.start("AlarmList", receive)) lose(device, Result::NoThread);
 }
 
 int AlarmConnections::receiveLong(Device& device) {
     std::string command;
     const int result = device.channel->getLink().hear(command, Timeouts::answer);
-    if (result != 0) return result == nothingYet ? lost : result;
+    if (result != 0) return result == Result::NothingReceived ? Result::ConnectionLost : result;
     const std::lock_guard guard(understanding_);
-    if (reception_.isEnding()) return closedHere;
+    if (reception_.isEnding()) return Result::NotOpen;
     return AlarmSessionLink::read(command, device.alarm, device.list, device.kind);
 }
 
@@ -301,7 +298,7 @@ void AlarmConnections::settle(Device& device, int result) {
     device.hasMore = device.channel != nullptr;
     device.step = device.channel ? Device::Step::reports : Device::Step::rests;
     device.due = quenor::Clock::steady() + device.reconnector.pauseAfter(result, beforeAnotherTry);
-    const bool isClosedHere = result == closedHere || (result == 0 && !device.channel);
+    const bool isClosedHere = result == Result::NotOpen || (result == 0 && !device.channel);
     if (!isClosedHere) device.state = result;
     tell(device);
 }

@@ -1,5 +1,7 @@
 #include "vexcore/central/AlarmSessionLink.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -22,7 +24,7 @@ constexpr std::size_t mostEarly = 1000;
 template <class Content>
 int readContent(const std::string& command, const CommandHead& head, Content& content) {
     const std::string_view body = std::string_view(command).substr(CommandHead::length);
-    if (body.empty() || body.size() != head.bodyLength) return -404;
+    if (body.empty() || body.size() != head.bodyLength) return Result::DamagedCommandBody;
     Content fresh;
     const int result = readBody(body, commandRow(head.commandId), refer(fresh));
     if (result == 0) content = std::move(fresh);
@@ -58,8 +60,8 @@ int AlarmSessionLink::hear(std::string& command, int timeoutMs) {
 
 int AlarmSessionLink::read(const std::string& command, AlarmInfo& alarm, std::vector<AlarmInfoEx>& list, int& kind) {
     CommandHead head;
-    if (!head.read(command)) return -402;
-    if (head.commandId != oneAlarm && head.commandId != alarmList) return -401;
+    if (!head.read(command)) return Result::DamagedCommandHead;
+    if (head.commandId != oneAlarm && head.commandId != alarmList) return Result::OtherCommand;
     kind = head.commandId;
     if (kind == oneAlarm) return readContent(command, head, alarm);
     const int result = readContent(command, head, list);
@@ -100,7 +102,7 @@ int AlarmSessionLink::openAlarmChannel(std::uint32_t first, std::uint32_t second
         const int result = answer.read(command);
         return result == 0 ? answer.resultOf(handshakeCommand) : result;
     }
-    return connection_.giveUp(-13);
+    return connection_.giveUp(Result::QueueFull);
 }
 
 }  // namespace vexcore

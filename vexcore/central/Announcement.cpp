@@ -1,6 +1,7 @@
 #include "vexcore/central/Announcement.h"
 
 #include "dictionary/engine/BinaryForm.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/CommandHead.h"
@@ -10,7 +11,6 @@ namespace vexcore {
 namespace {
 
 constexpr int summaryAnnouncement = 16, baseInfoAnnouncement = 20, networkAnnouncement = 23, summary = 10;
-constexpr int otherCommand = -401, unreadable = -404;
 constexpr std::size_t mostCameras = 1024;
 constexpr int isAnnounced = 2;  // as the state of a device that has told of itself
 
@@ -78,12 +78,12 @@ void copy(const DeviceBaseInfo& told, KnownDevice& known) { known.info = told; }
 template <class Told>
 int readBytes(std::string_view body, Told& told) {
     quenor::ByteReader in(body);
-    return quenor::readBinary(in, told) ? 0 : unreadable;
+    return quenor::readBinary(in, told) ? 0 : Result::DamagedCommandBody;
 }
 
 template <class Told>
 int readXml(std::string_view body, Told& told) {
-    return parseXmlString(std::string(body.substr(0, body.find('\0'))), told) ? 0 : unreadable;
+    return parseXmlString(std::string(body.substr(0, body.find('\0'))), told) ? 0 : Result::DamagedCommandBody;
 }
 
 /// Looks before it reads: a small packed datagram may hold many, and reading them all would leave no time for others.
@@ -94,7 +94,7 @@ bool hasTooManyCameras(std::string_view body) {
 }
 
 int readBaseInfo(std::string_view body, DeviceBaseInfo& told) {
-    return hasTooManyCameras(body) ? unreadable : readXml(body, told);
+    return hasTooManyCameras(body) ? Result::DamagedCommandBody : readXml(body, told);
 }
 
 int readSummaryAnswer(std::string_view body, DeviceSummaryInfo& told) {
@@ -102,21 +102,21 @@ int readSummaryAnswer(std::string_view body, DeviceSummaryInfo& told) {
     head.isXml = body.starts_with('<');
     std::size_t taken = 0;
     if (const int result = head.read(body, taken)) return result;
-    return head.subCommandId == summary ? readBytes(body.substr(taken), told) : otherCommand;
+    return head.subCommandId == summary ? readBytes(body.substr(taken), told) : Result::OtherCommand;
 }
 
 }  // namespace
 
 int Announcement::read(std::string_view command) {
     CommandHead head;
-    if (!head.read(command)) return unreadable;
+    if (!head.read(command)) return Result::DamagedCommandBody;
     const std::string_view body = command.substr(CommandHead::length);
-    int result = otherCommand;
+    int result = Result::OtherCommand;
     if (head.commandId == summaryAnnouncement) result = readBytes(body, told_.emplace<DeviceSummary>());
     if (head.commandId == baseInfoAnnouncement) result = readBaseInfo(body, told_.emplace<DeviceBaseInfo>());
     if (head.commandId == networkAnnouncement) result = readXml(body, told_.emplace<DeviceNetworkAnnouncement>());
     if (head.commandId == configureCommandId) result = readSummaryAnswer(body, told_.emplace<DeviceSummaryInfo>());
-    return result == 0 && getDeviceId().empty() ? unreadable : result;
+    return result == 0 && getDeviceId().empty() ? Result::DamagedCommandBody : result;
 }
 
 std::string Announcement::getDeviceId() const {

@@ -1,5 +1,7 @@
 #include "vexcore/CMSBroadcastCenter.h"
 
+#include "vexcore/Results.h"
+
 #include <atomic>
 #include <string>
 
@@ -17,7 +19,6 @@ namespace {
 
 constexpr std::uint16_t usualPort = 30003;
 constexpr int waitMs = 3000;
-constexpr int notOpen = -503, noAnnouncement = -213;
 
 class BroadcastSocket {
 public:
@@ -39,8 +40,8 @@ public:
         for (;;) {
             std::string datagram;
             const int result = transfer_.receiveCommand(datagram, deadline.left(), from);
-            if (isClosed_) return notOpen;
-            if (result == noAnnouncement) return result;
+            if (isClosed_) return Result::NotOpen;
+            if (result == Result::NothingReceived) return result;
             const auto read = CommandDatagram::read(datagram);
             if (read && announcement.read(read->command) == 0 && announcement.getSummary()) return 0;
         }
@@ -89,7 +90,7 @@ int CMSBroadcastCenter::open(const InetAddr& listen) {
 
 int CMSBroadcastCenter::recvBroadcast(DeviceSummaryInfo& device, DeviceAccessParam& access) {
     const auto socket = state_->socket.get();
-    if (!socket) return notOpen;
+    if (!socket) return Result::NotOpen;
     Announcement announcement;
     quenor::Endpoint from;
     if (const int result = socket->receive(announcement, from)) return result;

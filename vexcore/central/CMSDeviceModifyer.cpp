@@ -1,5 +1,7 @@
 #include "vexcore/CMSDeviceModifyer.h"
 
+#include "vexcore/Results.h"
+
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -20,7 +22,6 @@ namespace {
 
 constexpr int hostNetwork = 12;
 constexpr int answerMs = 3000;
-constexpr int noDevice = -8, noAnswer = -213;
 
 /// Waits for the answer of one device among all that hear the command. Others may refuse it a moment before the right
 /// one obeys, so a refusal counts only when nobody does.
@@ -51,7 +52,7 @@ public:
         std::unique_lock lock(mutex_);
         ended_.wait_for(lock, std::chrono::milliseconds(timeoutMs), [this] { return hasObeyed_ || failure_ != 0; });
         if (answer_) answer = *answer_;
-        return answer_ ? 0 : failure_ != 0 ? failure_ : noAnswer;
+        return answer_ ? 0 : failure_ != 0 ? failure_ : Result::NothingReceived;
     }
 
 private:
@@ -94,7 +95,7 @@ private:
 
 int CMSDeviceModifyer::setHostNetwork(const InetAddr& local, const HostNetwork& wanted) {
     const std::string deviceId = wanted.getDeviceId();
-    if (deviceId.empty()) return noDevice;  // every device might take the address
+    if (deviceId.empty()) return Result::InvalidParameter;  // every device might take the address
     quenor::Endpoint from = quenor::toEndpoint(local);
     if (from.address.empty()) from = quenor::Endpoint::any(from.version);
     GroupChannel channel(deviceId, from);

@@ -1,5 +1,7 @@
 #include "vexcore/CMSDeviceSearcherEx.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 #include <system_error>
 
@@ -101,9 +103,8 @@ int CMSDeviceSearcherEx::start() try {
     if (asked != 0) state_->reporter.stop();
     return asked;
 } catch (const std::system_error&) {
-    constexpr int noDescriptor = -202;
     state_->reporter.stop();
-    return noDescriptor;
+    return Result::CannotMakeSocket;
 }
 
 void CMSDeviceSearcherEx::stop() {

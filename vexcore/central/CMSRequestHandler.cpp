@@ -7,6 +7,7 @@
 #include "vexcore/DeviceSummaryInfo.h"
 #include "vexcore/DeviceWorkState.h"
 #include "vexcore/HeartbeatParam.h"
+#include "vexcore/Results.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/ResponseCommand.h"
 
@@ -53,7 +54,7 @@ int CMSRequest::answer(int command, std::string_view body) const {
         bytes = CommandDatagram::write(bytes, head);
     }
     const int sent = socket.sendTo(bytes.data(), static_cast<int>(bytes.size()), sender);
-    return sent == static_cast<int>(bytes.size()) ? 0 : -210;
+    return sent == static_cast<int>(bytes.size()) ? 0 : Result::CannotSend;
 }
 
 int CMSRequest::refuse(int command, int code) const {
@@ -61,12 +62,13 @@ int CMSRequest::refuse(int command, int code) const {
 }
 
 int CMSRegisterHandler::handle(const CMSRequest& request) {
-    if (!isKind(request.datagram.command, registration)) return -401;
+    if (!isKind(request.datagram.command, registration)) return Result::OtherCommand;
     quenor::ByteReader in(std::string_view(request.datagram.command).substr(CommandHead::length));
     DeviceSummaryInfo device;
     DeviceAccessParam access;
-    int result = quenor::readBinary(in, device) && readAccess(in, access) ? -4 : -404;
-    if (result == -4) {
+    int result =
+        quenor::readBinary(in, device) && readAccess(in, access) ? Result::NullPointer : Result::DamagedCommandBody;
+    if (result == Result::NullPointer) {
         access.setLocalIp(request.sender.address.c_str());
         listener_.call([&](IRegisterListener& listener) { result = listener.onRegister(device, access); });
     }
@@ -90,14 +92,14 @@ int CMSRegisterHandler::handle(const CMSRequest& request) {
 }
 
 int CMSHeartbeatHandler::handle(const CMSRequest& request) {
-    if (!isKind(request.datagram.command, heartbeat)) return -401;
+    if (!isKind(request.datagram.command, heartbeat)) return Result::OtherCommand;
     quenor::ByteReader in(std::string_view(request.datagram.command).substr(CommandHead::length));
     std::string id, code;
     std::int32_t type = 0;
     DeviceWorkState state;
-    if (!in.readText(idWidth, id) || id.empty()) return -404;
+    if (!in.readText(idWidth, id) || id.empty()) return Result::DamagedCommandBody;
     const bool hasState = in.read(type) && in.readBytes(codeWidth, code) && in.left() > 0;
-    if (hasState && !quenor::readBinary(in, state)) return -404;
+    if (hasState && !quenor::readBinary(in, state)) return Result::DamagedCommandBody;
 
     InetAddr address;
     address.setIP(request.sender.address.c_str());

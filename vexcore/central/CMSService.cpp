@@ -1,5 +1,7 @@
 #include "vexcore/CMSService.h"
 
+#include "vexcore/Results.h"
+
 #include <array>
 #include <mutex>
 #include <utility>
@@ -25,7 +27,7 @@ struct Handlers {
 
     void handle(const CMSRequest& request) {
         int result = registration.handle(request);
-        if (result == -401) result = heartbeat.handle(request);
+        if (result == Result::OtherCommand) result = heartbeat.handle(request);
         quenor::DebugPrinter::print(3, "%s: %d\n", request.sender.toText().c_str(), result);
     }
 };
@@ -95,10 +97,10 @@ void CMSService::setHeartbeatListener(IHeartbeatListener* listener) {
 int CMSService::open() {
     const quenor::Endpoint local = state_->getLocal();
     const auto socket = std::make_shared<quenor::QNSocket>(local.version, quenor::SocketType::datagram);
-    const auto listen = [&] {
-        if (!socket->open()) return -202;
+    const auto listen = [&]() -> int {
+        if (!socket->open()) return Result::CannotMakeSocket;
         socket->setRecvBufferSize(receiveBuffer);
-        return socket->bind(local) ? 0 : -203;
+        return socket->bind(local) ? 0 : Result::CannotBind;
     };
     return state_->reception.open(listen, [state = state_, socket] { state->serve(socket); });
 }

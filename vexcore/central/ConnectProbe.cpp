@@ -1,28 +1,25 @@
 #include "vexcore/central/ConnectProbe.h"
 
+#include "vexcore/Results.h"
+
 #include <cerrno>
 #include <utility>
 
 #include "platform/NetSocket.h"
 
 namespace vexcore {
-namespace {
+namespace {}  // namespace
 
-constexpr int noSocket = -202;
-constexpr int noWay = -204;
-
-}  // namespace
-
-ConnectProbe::ConnectProbe(const quenor::Endpoint& peer) : handle_(noWay) {
+ConnectProbe::ConnectProbe(const quenor::Endpoint& peer) : handle_(Result::CannotConnect) {
     const auto address = quenor::NetAddress::parse(peer.address, peer.port, peer.version);
     if (!address) return;
     handle_ = quenor::openSocket(peer.version, true);
     if (handle_ < 0) {
-        handle_ = noSocket;
+        handle_ = Result::CannotMakeSocket;
         return;
     }
     const int result = quenor::connectSocket(handle_, *address);
-    if (result != 0 && result != -EINPROGRESS) quenor::closeSocket(std::exchange(handle_, noWay));
+    if (result != 0 && result != -EINPROGRESS) quenor::closeSocket(std::exchange(handle_, Result::CannotConnect));
 }
 
 ConnectProbe::~ConnectProbe() {

@@ -1,5 +1,7 @@
 #include "vexcore/central/DeviceGroups.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <system_error>
 #include <utility>
@@ -18,7 +20,6 @@ using quenor::IPVersion;
 
 constexpr std::int64_t second = 1'000'000;
 constexpr int secondsBetweenSearches = 10;
-constexpr int noAdapterYet = -214, noDescriptor = -202;
 
 /// Some devices talk to the port at which they hear the questions.
 GroupSockets::Ports ports() {
@@ -40,7 +41,7 @@ std::shared_ptr<DeviceGroups> DeviceGroups::share(int& result) try {
     present = groups;
     return groups;
 } catch (const std::system_error&) {
-    result = noDescriptor;
+    result = Result::CannotMakeSocket;
     return nullptr;
 }
 
@@ -49,7 +50,7 @@ DeviceGroups::DeviceGroups()
 
 int DeviceGroups::open() {
     const int result = sockets_.useAdapters(quenor::listAdapters());
-    if (result != 0 && result != noAdapterYet) return result;
+    if (result != 0 && result != Result::NoAddress) return result;
     const auto halt = [this] {
         const std::lock_guard guard(mutex_);
         isEnding_ = true;
@@ -130,7 +131,7 @@ std::vector<std::shared_ptr<GroupMember>> DeviceGroups::getMembers() {
 }
 
 int startInGroups(Worker& worker, const std::string& name, const std::shared_ptr<GroupService>& service) {
-    if (worker.isRunning()) return -11;
+    if (worker.isRunning()) return Result::RunsAlready;
     int result = 0;
     const auto groups = DeviceGroups::share(result);
     if (!groups) return result;
@@ -143,7 +144,7 @@ int startInGroups(Worker& worker, const std::string& name, const std::shared_ptr
         groups->leave(*service);
     };
     result = worker.start(name, {prepare, deliver, [service] { service->halt(); }});
-    if (result == -12) groups->leave(*service);
+    if (result == Result::NoThread) groups->leave(*service);
     return result;
 }
 

@@ -1,5 +1,7 @@
 #include "vexcore/central/Reception.h"
 
+#include "vexcore/Results.h"
+
 #include <utility>
 
 namespace vexcore {
@@ -16,11 +18,10 @@ Reception::Reception(std::string name, std::size_t mostWaiting)
 int Reception::open(const std::function<int()>& begin, std::function<void()> read) {
     {
         const std::lock_guard guard(mutex_);
-        if (isOpening_ || closing_ > 0 || reader_.isRunning()) return -11;
+        if (isOpening_ || closing_ > 0 || reader_.isRunning()) return Result::RunsAlready;
         isOpening_ = true;
     }
-    constexpr int noDescriptor = -202;
-    int result = signal_->open() ? deliveries_.start() : noDescriptor;
+    int result = signal_->open() ? deliveries_.start() : Result::CannotMakeSocket;
     if (result == 0) result = begin();
     if (result == 0) {
         const auto prepare = [this] {

@@ -1,3 +1,4 @@
+#include "vexcore/RemoteAlarmlinksConfigure.h"
 #include "dictionary/engine/ByteFields.h"
 #include "vexcore/AlarmIOEvent.h"
 #include "vexcore/AlarmParam.h"
@@ -9,7 +10,7 @@
 #include "vexcore/NetworkAlarmParam.h"
 #include "vexcore/OcclusionDetectionEvent.h"
 #include "vexcore/PIRAlarmEvent.h"
-#include "vexcore/RemoteAlarmlinksConfigure.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/AlarmEventXml.h"
 #include "vexcore/messages/AlarmOutState.h"
 #include "vexcore/protocol/CommandBody.h"
@@ -24,7 +25,7 @@ ConfigureParam ofCamera(int camera) { return {.cameraId = camera}; }
 
 template <class Event>
 int setEvents(DeviceCall device, int subCommand, int camera, const std::vector<Event>& events) {
-    if (!canCarry(refer(events), configureRow(subCommand))) return -8;
+    if (!canCarry(refer(events), configureRow(subCommand))) return Result::InvalidParameter;
     return device.setText(subCommand, ofCamera(camera), alarmEventsToXml(events));
 }
 
@@ -32,7 +33,7 @@ template <class Event>
 int getEvents(DeviceCall device, int subCommand, int camera, std::vector<Event>& events) {
     std::string text;
     const int result = device.getText(subCommand, ofCamera(camera), text);
-    return result == 0 && !alarmEventsFromXml(text, events) ? -404 : result;
+    return result == 0 && !alarmEventsFromXml(text, events) ? Result::DamagedCommandBody : result;
 }
 
 template <class Event>

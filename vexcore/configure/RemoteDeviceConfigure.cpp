@@ -1,6 +1,7 @@
+#include "vexcore/RemoteDeviceConfigure.h"
 #include "base/text/Numbers.h"
 #include "base/xml/XmlDocument.h"
-#include "vexcore/RemoteDeviceConfigure.h"
+#include "vexcore/Results.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {
@@ -8,13 +9,14 @@ namespace {
 
 /// The sub-command that a document names, or an error code.
 int findSubCommand(const std::string& text) {
-    if (text.empty()) return -4;
+    if (text.empty()) return Result::NullPointer;
     quenor::XmlDocument document;
-    if (!document.parse(text) || document.root().name() != "DeviceConfigure") return -8;
+    if (!document.parse(text) || document.root().name() != "DeviceConfigure") return Result::InvalidParameter;
     const quenor::XmlElement command = document.root().child("CommandID");
-    if (!command || command.attribute("PrimaryCommandID").value() != std::to_string(configureCommandId)) return -8;
+    if (!command || command.attribute("PrimaryCommandID").value() != std::to_string(configureCommandId))
+        return Result::InvalidParameter;
     const int number = quenor::leadingInt(command.attribute("SubCommandID").value());
-    return number > 0 && number <= 0xFFFF ? number : -8;
+    return number > 0 && number <= 0xFFFF ? number : Result::InvalidParameter;
 }
 
 }  // namespace

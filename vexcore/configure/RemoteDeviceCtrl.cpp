@@ -1,6 +1,7 @@
 #include <string>
 
 #include "vexcore/RemoteDeviceCtrl.h"
+#include "vexcore/Results.h"
 #include "vexcore/TimeRebootParam.h"
 #include "vexcore/messages/HoldType.h"
 #include "vexcore/session/DeviceCall.h"
@@ -25,8 +26,8 @@ int RemoteDeviceCtrl::reset(std::vector<int> typesToKeep) {
 }
 
 int RemoteDeviceCtrl::exeCommand(const char* command, int length, char* answer, int size, int& answerLength) {
-    if (!command || !answer) return -4;
-    if (length < 0 || size < 0) return -8;
+    if (!command || !answer) return Result::NullPointer;
+    if (length < 0 || size < 0) return Result::InvalidParameter;
     std::string output;
     const int result = device().askBytes(99, {command, static_cast<std::size_t>(length)}, 98, output);
     if (result != 0) return result;

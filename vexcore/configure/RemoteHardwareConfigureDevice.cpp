@@ -3,6 +3,7 @@
 #include "vexcore/DeviceWorkState.h"
 #include "vexcore/DiskStatistic.h"
 #include "vexcore/RemoteHardwareConfigure.h"
+#include "vexcore/Results.h"
 #include "vexcore/TimeStruct.h"
 #include "vexcore/TimeZoneAbility.h"
 #include "vexcore/TimeZoneParam.h"
@@ -22,8 +23,8 @@ namespace {
 /// The texts for a device's own heads, in a record that refuses what is too long for it.
 int setText(DeviceCall device, int subCommand, const char* text) {
     DeviceText value;
-    if (!text) return -4;
-    return value.setText(text) ? device.set(subCommand, {}, value) : -10;
+    if (!text) return Result::NullPointer;
+    return value.setText(text) ? device.set(subCommand, {}, value) : Result::WrongLength;
 }
 
 }  // namespace
@@ -86,7 +87,8 @@ int RemoteHardwareConfigure::getDeviceTime(unsigned long& seconds) {
 int RemoteHardwareConfigure::getSummaryInfo(DeviceSummaryInfo& info, std::uint8_t kind) {
     DeviceCall device = anybodysCall(kind);
     const int result = device.get(106, {}, info);
-    const bool isOlder = result == -401 || result == -213;  // it doesn't know the question, or keeps silent
+    const bool isOlder = result == Result::OtherCommand ||
+                         result == Result::NothingReceived;  // it doesn't know the question, or keeps silent
     return isOlder ? device.get(10, {}, info) : result;
 }
 
@@ -99,7 +101,7 @@ int RemoteHardwareConfigure::getSystemInfo(const InetAddr& address, DeviceSummar
 }
 
 int RemoteHardwareConfigure::formatDiskEx(const char* name, int fileSystem) {
-    if (!name) return -4;
+    if (!name) return Result::NullPointer;
     DiskFormatCommand command;
     command.setDiskName(name);
     command.setDiskFileSystemType(fileSystem);
@@ -107,7 +109,7 @@ int RemoteHardwareConfigure::formatDiskEx(const char* name, int fileSystem) {
 }
 
 int RemoteHardwareConfigure::getSocketIP(std::string& ip) const {
-    if (!isOpen()) return -503;
+    if (!isOpen()) return Result::NotOpen;
     const std::string found = getLocalIp();
     if (found.empty()) return -1;
     ip = found;

@@ -5,6 +5,7 @@
 #include "vexcore/DevicePort.h"
 #include "vexcore/ROIInfoParam.h"
 #include "vexcore/RemoteHardwareConfigure.h"
+#include "vexcore/Results.h"
 #include "vexcore/SVCStreamParam.h"
 #include "vexcore/SnapshotParamEX.h"
 #include "vexcore/SourceResolution.h"
@@ -103,8 +104,8 @@ int RemoteHardwareConfigure::getROIInfoParam(int camera, int stream, std::vector
 
 int RemoteHardwareConfigure::getStreamURI(int camera, int stream, int transferProtocol, char* uri, int size,
                                           int& length) {
-    if (!uri) return -4;
-    if (!isOpen()) return -503;
+    if (!uri) return Result::NullPointer;
+    if (!isOpen()) return Result::NotOpen;
     const DeviceInfoEx account = getDeviceInfo();
     const InetAddr address = account.getDeviceAccessAddr();
     std::uint16_t port = account.getRouterMappingRTSPPort();

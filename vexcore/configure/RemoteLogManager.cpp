@@ -5,6 +5,7 @@
 #include "vexcore/LogInfoEx.h"
 #include "vexcore/LogRequestParam.h"
 #include "vexcore/LogRequestParamEx.h"
+#include "vexcore/Results.h"
 #include "vexcore/TimeStruct.h"
 #include "vexcore/configure/RecordTimes.h"
 #include "vexcore/messages/StringParam.h"
@@ -16,9 +17,8 @@ namespace {
 /// A log is only read, so another try does no harm.
 template <class Query>
 int askTwice(Query query) {
-    constexpr int noEntries = -311;
     const int result = query();
-    return result == 0 || result == noEntries ? result : query();
+    return result == 0 || result == Result::NoRecords ? result : query();
 }
 
 }  // namespace

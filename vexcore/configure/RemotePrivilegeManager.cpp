@@ -3,6 +3,7 @@
 
 #include "vexcore/PrivilegeUser.h"
 #include "vexcore/RemotePrivilegeManager.h"
+#include "vexcore/Results.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {
@@ -12,11 +13,11 @@ int RemotePrivilegeManager::getPrivilegeUserList(std::vector<PrivilegeUser>& use
 }
 
 int RemotePrivilegeManager::getPassword(const char* userName, std::string& password) {
-    if (!userName) return -4;
+    if (!userName) return Result::NullPointer;
     std::vector<PrivilegeUser> users;
     if (const int result = getPrivilegeUserList(users)) return result;
     const auto found = std::ranges::find(users, std::string_view(userName), &PrivilegeUser::getUserName);
-    if (found == users.end()) return -16;
+    if (found == users.end()) return Result::NotFound;
     password = found->getPassword();
     return 0;
 }

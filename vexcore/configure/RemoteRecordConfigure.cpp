@@ -10,6 +10,7 @@
 #include "vexcore/RecordQualityParam.h"
 #include "vexcore/RecordState.h"
 #include "vexcore/RemoteRecordConfigure.h"
+#include "vexcore/Results.h"
 #include "vexcore/configure/CopyText.h"
 #include "vexcore/messages/RecordFileHead.h"
 #include "vexcore/messages/RecordServiceState.h"
@@ -23,8 +24,8 @@ constexpr std::size_t longestHead = 128;
 /// The id of a device behind this one. Cut, it would be another's.
 int checkId(const char* id) {
     constexpr std::size_t longestId = 32;
-    if (!id) return -4;
-    return std::string_view(id).size() > longestId ? -10 : 0;
+    if (!id) return Result::NullPointer;
+    return std::string_view(id).size() > longestId ? Result::WrongLength : 0;
 }
 
 }  // namespace
@@ -58,11 +59,11 @@ int RemoteRecordConfigure::getRecordPolicy(const char* deviceId, int camera, Rec
 
 int RemoteRecordConfigure::setRecordFileHead(const char* text) {
     RecordFileHead head;
-    if (!text) return -4;
-    return head.setText(text) ? device().set(49, {}, head) : -10;
+    if (!text) return Result::NullPointer;
+    return head.setText(text) ? device().set(49, {}, head) : Result::WrongLength;
 }
 int RemoteRecordConfigure::getRecordFileHead(char* text) {
-    if (!text) return -4;
+    if (!text) return Result::NullPointer;
     RecordFileHead head;
     int length = 0;
     const int result = device().get(49, {}, head);

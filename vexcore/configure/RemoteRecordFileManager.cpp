@@ -1,3 +1,4 @@
+#include "vexcore/RemoteRecordFileManager.h"
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/RecordFile.h"
 #include "vexcore/RecordFileEx.h"
@@ -6,7 +7,7 @@
 #include "vexcore/RecordQueryCondition.h"
 #include "vexcore/RecordQueryResult.h"
 #include "vexcore/RecordSummaryInfo.h"
-#include "vexcore/RemoteRecordFileManager.h"
+#include "vexcore/Results.h"
 #include "vexcore/TimeStruct.h"
 #include "vexcore/configure/RecordTimes.h"
 #include "vexcore/messages/RecordFileTarget.h"
@@ -55,8 +56,8 @@ int RemoteRecordFileManager::LockRecord(const RecordInfo& record) {
 
 int RemoteRecordFileManager::deleteRecordFile(const char* name) {
     RecordFileTarget file;
-    if (!name) return -4;
-    if (!file.setName(name)) return -10;  // never cut: that would be another recording
+    if (!name) return Result::NullPointer;
+    if (!file.setName(name)) return Result::WrongLength;  // never cut: that would be another recording
     DeviceCall call = device();
     const int result = call.send(664, file);  // whether it may be deleted
     return result == 0 ? call.send(663, file) : result;
@@ -69,10 +70,10 @@ int RemoteRecordFileManager::queryFtpRecord(const RecordQueryCondition& wanted, 
 }
 
 int RemoteRecordFileManager::deleteFtpRecordFile(const std::vector<std::string>& names) {
-    if (names.empty()) return -4;
+    if (names.empty()) return Result::NullPointer;
     std::vector<RecordFileEx> files(names.size());
     for (std::size_t i = 0; i < names.size(); ++i) {
-        if (!files[i].setRecordFileName(names[i].c_str())) return -10;
+        if (!files[i].setRecordFileName(names[i].c_str())) return Result::WrongLength;
     }
     return device().send(736, files);
 }

@@ -1,8 +1,9 @@
+#include "vexcore/RemoteSecurity.h"
 #include "base/xml/XmlDocument.h"
 #include "vexcore/Privilege.h"
 #include "vexcore/PrivilegeGroup.h"
 #include "vexcore/PrivilegeUser.h"
-#include "vexcore/RemoteSecurity.h"
+#include "vexcore/Results.h"
 #include "vexcore/SystemUserParam.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/messages/ChangePassword.h"
@@ -40,11 +41,11 @@ int ask(DeviceCall device, Subject subject, int operation, const Wanted& wanted,
     if (result != 0) return result;
     const std::size_t end = answer.find('\0');
     quenor::XmlDocument head;
-    if (end == std::string::npos || !head.parse(answer.substr(0, end))) return -404;
+    if (end == std::string::npos || !head.parse(answer.substr(0, end))) return Result::DamagedCommandBody;
     const std::string answered = head.root().attribute("SubCommandID").value();
-    if (answered != std::to_string(static_cast<int>(subject))) return -401;
+    if (answered != std::to_string(static_cast<int>(subject))) return Result::OtherCommand;
     const std::string body = answer.substr(end + 1);
-    return parseXmlString(body.substr(0, body.find('\0')), out) ? 0 : -404;
+    return parseXmlString(body.substr(0, body.find('\0')), out) ? 0 : Result::DamagedCommandBody;
 }
 
 /// Of a list that holds one.
@@ -85,10 +86,10 @@ int RemoteSecurity::getGroupPrivileges(int groupId, Privilege& privilege) {
 }
 
 int RemoteSecurity::changePassword(const char* oldPassword, const char* newPassword) {
-    if (!oldPassword || !newPassword) return -4;
+    if (!oldPassword || !newPassword) return Result::NullPointer;
     ChangePassword change;
     change.setOldPassword(oldPassword);
-    if (!change.setNewPassword(newPassword)) return -10;
+    if (!change.setNewPassword(newPassword)) return Result::WrongLength;
     return tell(device(), Subject::password, 0, change);
 }
 

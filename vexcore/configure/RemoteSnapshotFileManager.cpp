@@ -4,6 +4,7 @@
 #include "vexcore/ManualSnapshotParameter.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/RemoteSnapshotFileManager.h"
+#include "vexcore/Results.h"
 #include "vexcore/SnapshotFile.h"
 #include "vexcore/SnapshotQueryCondition.h"
 #include "vexcore/SnapshotStatus.h"
@@ -61,14 +62,15 @@ int RemoteSnapshotFileManager::deleteSnapshot(const SnapshotQueryCondition& want
 }
 
 int RemoteSnapshotFileManager::deleteSnapshotFile(const char* name) {
-    return name ? deleteSnapshotFileList({name}) : -4;
+    return name ? deleteSnapshotFileList({name}) : Result::NullPointer;
 }
 int RemoteSnapshotFileManager::deleteSnapshotFileList(const std::vector<std::string>& names) {
-    if (names.empty()) return -4;
+    if (names.empty()) return Result::NullPointer;
     std::vector<SnapshotFile> files(names.size());
     for (std::size_t i = 0; i < names.size(); ++i) {
         files[i] = readName(names[i]);
-        if (!files[i].setSnapshotFileName(names[i].c_str())) return -8;  // no picture's name is as long
+        if (!files[i].setSnapshotFileName(names[i].c_str()))
+            return Result::InvalidParameter;  // no picture's name is as long
     }
     completeTimes(files);
     SnapshotFileList list;

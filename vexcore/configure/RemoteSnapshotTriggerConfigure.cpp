@@ -1,5 +1,6 @@
 #include "vexcore/RemoteSnapshotTriggerConfigure.h"
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/messages/CameraID.h"
 #include "vexcore/protocol/CommandHead.h"
@@ -23,7 +24,7 @@ int keep(const AVData& taken, AVData& picture) {
     const bool fits =
         length == 0 || (picture.alloc(static_cast<unsigned>(length)) && picture.copyData(taken.getData(), length));
     if (fits) picture.setDescription(taken);
-    return fits ? 0 : -2;
+    return fits ? 0 : Result::NoRoom;
 }
 
 }  // namespace
@@ -32,7 +33,7 @@ int RemoteSnapshotTriggerConfigure::triggerSnapshot(int camera, int) { return de
 
 int RemoteSnapshotTriggerConfigure::getSnapshotPicture(int camera, AVData& picture) {
     const auto device = connection();
-    if (!device) return -503;
+    if (!device) return Result::NotOpen;
     const std::string command =
         buildCommand(812, createXmlString(nameOf(camera)) + '\0', getDeviceInfo().getDeviceID());
     return device->startMedia(command, [&] {

@@ -1,5 +1,7 @@
 #include "vexcore/RemoteSystem.h"
 
+#include "vexcore/Results.h"
+
 #include <tuple>
 
 #include "base/time/DateTime.h"
@@ -33,7 +35,7 @@ int RemoteSystem::setDeviceTime(std::uint16_t year, std::uint16_t month, std::ui
     const quenor::DateTime time = quenor::secondsToDateTime(seconds);
     const bool exists = std::tie(year, month, day, hour, minute, second) ==
                         std::tie(time.year, time.month, time.day, time.hour, time.minute, time.second);
-    if (isOpen() && !exists) return -8;
+    if (isOpen() && !exists) return Result::InvalidParameter;
     return setDeviceTime(static_cast<unsigned long>(seconds));
 }
 
@@ -52,22 +54,23 @@ int RemoteSystem::getDeviceTime(std::uint16_t& year, std::uint16_t& month, std::
 }
 
 int RemoteSystem::setDiskAlarmParamV2(const DiskAlarmParamV2& param) {
-    if (isOpen() && !isInterval(param.getInterval())) return -8;
+    if (isOpen() && !isInterval(param.getInterval())) return Result::InvalidParameter;
     return RemoteAlarmlinksConfigure::setDiskAlarmParamV2(param);
 }
 
 int RemoteSystem::setNetworkAlarmParam(const NetworkAlarmParam& param) {
-    if (isOpen() && !isInterval(param.getInterval())) return -8;
+    if (isOpen() && !isInterval(param.getInterval())) return Result::InvalidParameter;
     return RemoteAlarmlinksConfigure::setNetworkAlarmParam(param);
 }
 
 int RemoteSystem::setIPFilterParam(const IPFilterParam& param) {
-    if (isOpen() && !isBetween(param.getFilterType(), 1, 2)) return -8;
+    if (isOpen() && !isBetween(param.getFilterType(), 1, 2)) return Result::InvalidParameter;
     return RemoteHardwareConfigure::setIPFilterParam(param);
 }
 
 int RemoteSystem::setDeviceSecurityParam(const DeviceSecurityParam& param) {
-    if (isOpen() && !isBetween(param.getCommunicationSecurityParam().getWebMode(), 1, 3)) return -8;
+    if (isOpen() && !isBetween(param.getCommunicationSecurityParam().getWebMode(), 1, 3))
+        return Result::InvalidParameter;
     return RemoteHardwareConfigure::setDeviceSecurityParam(param);
 }
 

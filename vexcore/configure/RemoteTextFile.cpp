@@ -1,5 +1,6 @@
-#include "dictionary/engine/ByteFields.h"
 #include "vexcore/RemoteTextFile.h"
+#include "dictionary/engine/ByteFields.h"
+#include "vexcore/Results.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {
@@ -16,17 +17,17 @@ int RemoteTextFile::open(const std::string& name) {
 }
 
 int RemoteTextFile::read(std::string& text) {
-    if (name_.size() > longest) return -404;
+    if (name_.size() > longest) return Result::DamagedCommandBody;
     std::string answer, read;
     const int result = device().askBytes(668, quenor::ByteWriter().writeCounted(name_).bytes(), 669, answer);
     if (result != 0) return result;
-    if (!quenor::ByteReader(answer).readCounted(read) || read.size() > longest) return -404;
+    if (!quenor::ByteReader(answer).readCounted(read) || read.size() > longest) return Result::DamagedCommandBody;
     text = std::move(read);
     return 0;
 }
 
 int RemoteTextFile::write(const std::string& text) {
-    if (name_.size() > longest || text.size() > longest) return -404;
+    if (name_.size() > longest || text.size() > longest) return Result::DamagedCommandBody;
     return device().sendBytes(670, quenor::ByteWriter().writeCounted(name_).writeCounted(text).bytes());
 }
 

@@ -1,7 +1,8 @@
+#include "vexcore/RemoteYRBProtocolConfigure.h"
 #include "dictionary/engine/XmlForm.h"
 #include "vexcore/AlcatelSIPParam.h"
 #include "vexcore/CWMPParam.h"
-#include "vexcore/RemoteYRBProtocolConfigure.h"
+#include "vexcore/Results.h"
 #include "vexcore/Ruzo3RParam.h"
 #include "vexcore/Viss2XParam.h"
 #include "vexcore/configure/FieldCodec.h"
@@ -14,8 +15,6 @@ using Node = quenor::SafePointer<quenor::DomainXmlNode>;
 
 constexpr const char* fileName = "ThirdProtocolConfigure.xml";
 constexpr const char* rootName = "ThirdProtocolConfigure";
-constexpr int noSuchFile = -101;
-constexpr int notConfigured = -513;
 
 /// Attributes that are enciphered in the file.
 constexpr const char* enciphered[] = {"ACSUserName", "ACSPassword", "CPEUserName", "CPEPassword"};
@@ -36,7 +35,7 @@ template <class Record>
 int save(const DeviceInfoEx& device, const Record& record) {
     RemoteXmlFile file(device);
     int result = file.open(fileName, RemoteXmlFile::toChange);
-    if (result == noSuchFile) result = file.open(fileName, RemoteXmlFile::toReplace);
+    if (result == Result::NoSuchFile) result = file.open(fileName, RemoteXmlFile::toReplace);
     if (result != 0) return result;
     Node root, protocol;
     if (!file.getConfigNode(root)) root = Node(new quenor::DomainXmlNode(rootName));
@@ -44,7 +43,7 @@ int save(const DeviceInfoEx& device, const Record& record) {
     if (!root->getChild(name, protocol)) protocol = Node(new quenor::DomainXmlNode(name));
     quenor::XmlTreeWriter out(protocol->getElement());
     quenor::writeXml(&record, Record::form, out);
-    if (!recode(protocol->getElement(), encodeText)) return -2;
+    if (!recode(protocol->getElement(), encodeText)) return Result::NoRoom;
     root->removeChildren(name);
     root->addChild(protocol);
     file.setConfigNode(root);
@@ -56,14 +55,13 @@ template <class Record>
 int load(const DeviceInfoEx& device, Record& record) {
     RemoteXmlFile file(device);
     const int result = file.open(fileName, RemoteXmlFile::toRead);
-    if (result != 0) return result == noSuchFile ? notConfigured : result;
+    if (result != 0) return result == Result::NoSuchFile ? Result::NotConfigured : result;
     Node root, protocol;
-    if (!file.getConfigNode(root)) return notConfigured;
+    if (!file.getConfigNode(root)) return Result::NotConfigured;
     if (!root->getChild(Record::form.name, protocol)) return 0;
     Record read = record;
-    if (!recode(protocol->getElement(), decodeText) ||
-        !quenor::readXml(protocol->getElement(), Record::form, &read)) {
-        return -502;
+    if (!recode(protocol->getElement(), decodeText) || !quenor::readXml(protocol->getElement(), Record::form, &read)) {
+        return Result::DeviceFailed;
     }
     record = read;
     return 0;

@@ -1,5 +1,7 @@
 #include "vexcore/control/PTZCommandThread.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <array>
 #include <string_view>
@@ -40,12 +42,12 @@ PTZCommandThread::PTZCommandThread(const DeviceInfoEx& device, int cameraId, boo
 
 int PTZCommandThread::open() {
     const auto& numbers = quenor::Settings::instance().ptzChannelCommands;
-    if (numbers.size() != 4) return -506;
+    if (numbers.size() != 4) return Result::NotSupported;
     commands_ = {{numbers[0], numbers[1], numbers[2]}, numbers[3]};
     if (const int result = openChannel()) return result;
     if (worker_.start()) return 0;
     channel_.close();
-    return -12;
+    return Result::NoThread;
 }
 
 int PTZCommandThread::openChannel() {
@@ -56,7 +58,8 @@ int PTZCommandThread::openChannel() {
         close.setCameraId(cameraId_);
         PTZChannelResponseCommand answer;
         const int result = channel_.request(commands_.channel, request, answer, close);
-        const bool needsNoRequest = result == -213 || result == -401;  // some devices take operations without one
+        const bool needsNoRequest = result == Result::NothingReceived ||
+                                    result == Result::OtherCommand;  // some devices take operations without one
         return needsNoRequest ? 0 : result;
     });
 }
@@ -109,10 +112,10 @@ int PTZCommandThread::ask(int operation, PTZOperation& answer) {
     if (const int result = sendNow(textOf(operation))) return result;
     std::unique_lock lock(mutex_);
     changed_.wait_for(lock, answerTime, [this] { return isEnding_ || askedResult_ != notYet; });
-    if (isEnding_) return -503;
+    if (isEnding_) return Result::NotOpen;
     const int result = std::exchange(askedResult_, 0);
     if (result == 0) answer = answer_;
-    return result == notYet ? -213 : result;
+    return result == notYet ? Result::NothingReceived : result;
 }
 
 /// The body of an operation: a result, the camera, the operation, a name, and which turning unit of the camera.
@@ -162,7 +165,7 @@ bool PTZCommandThread::sendWaiting() {
 
 void PTZCommandThread::askWhetherItIsThere() {
     const auto now = Clock::now();
-    if (awaitsHeart_ && now >= heartAsked_ + answerTime) settleHeart(-213);
+    if (awaitsHeart_ && now >= heartAsked_ + answerTime) settleHeart(Result::NothingReceived);
     if (awaitsHeart_ || now < heartAsked_ + heartInterval_) return;
     heartAsked_ = now;
     awaitsHeart_ = true;
@@ -171,7 +174,7 @@ void PTZCommandThread::askWhetherItIsThere() {
 
 void PTZCommandThread::settleHeart(int result) {
     awaitsHeart_ = false;
-    const bool isIgnored = result == -213 && ignoresLateHeart_;
+    const bool isIgnored = result == Result::NothingReceived && ignoresLateHeart_;
     if (!isIgnored) heartInterval_ = result == 0 ? usualInterval : intervalAfterFailure;
     const std::lock_guard guard(mutex_);
     heart_ = isIgnored ? 0 : result;
@@ -191,7 +194,7 @@ void PTZCommandThread::hear() {
     if (isBroken_) return;
     int result = 0;
     for (std::string command; (result = channel_.media()->hear(command)) == 0;) take(command);
-    if (result == -213) return;
+    if (result == Result::NothingReceived) return;
     isBroken_ = true;
     settleHeart(result);
 }
@@ -207,7 +210,7 @@ void PTZCommandThread::take(const std::string& command) {
         std::string text;
         const bool isRead =
             in.read(code) && in.read(camera) && in.readCounted(text) && (code != 0 || operation.parseText(text));
-        result = !isRead ? -8 : code == 0 ? 0 : resultOfRefusal(commands_.operation, code);
+        result = !isRead ? Result::InvalidParameter : code == 0 ? 0 : resultOfRefusal(commands_.operation, code);
     } else {
         ResponseCommand response;
         if (response.read(command) != 0 || response.command != commands_.operation) return;

@@ -10,7 +10,7 @@ namespace PelcoFrame {
 
 /// Seven bytes of Pelco-D; empty for an address, an operation or values that have no place there.
 std::string writeD(int address, int operation, std::initializer_list<int> values);
-/// The same in the eight bytes of Pelco-P, whose addresses travel less one.
+/// The eight bytes of Pelco-P, whose addresses travel less one.
 std::string writeP(int address, int operation, std::initializer_list<int> values);
 
 }  // namespace PelcoFrame

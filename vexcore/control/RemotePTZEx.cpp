@@ -1,5 +1,7 @@
 #include "vexcore/RemotePTZEx.h"
 
+#include "vexcore/Results.h"
+
 #include <string>
 
 #include "vexcore/control/PTZCommandThread.h"
@@ -9,7 +11,6 @@ namespace vexcore {
 namespace {
 
 constexpr int noCamera = -1;
-constexpr int notOpen = -503;
 
 }  // namespace
 
@@ -32,8 +33,8 @@ void RemotePTZEx::setCameraId(int cameraId) { state_->cameraId = cameraId; }
 void RemotePTZEx::setHeartTimeoutFilter(bool on) { state_->ignoresLateHeart = on; }
 
 int RemotePTZEx::open() {
-    if (isOpen()) return -505;
-    if (state_->cameraId == noCamera) return -8;
+    if (isOpen()) return Result::Busy;
+    if (state_->cameraId == noCamera) return Result::InvalidParameter;
     const auto make = [this] {
         return std::make_shared<PTZCommandThread>(state_->device, state_->cameraId, state_->ignoresLateHeart);
     };
@@ -44,7 +45,7 @@ bool RemotePTZEx::isOpen() const { return state_->camera.get() != nullptr; }
 
 int RemotePTZEx::send(int operation, std::initializer_list<int> values) {
     const auto camera = state_->camera.get();
-    if (!camera) return notOpen;
+    if (!camera) return Result::NotOpen;
     std::string text = '(' + std::to_string(operation);
     for (const int value : values) text += ',' + std::to_string(value);
     return camera->send(operation, text + ')');
@@ -52,7 +53,7 @@ int RemotePTZEx::send(int operation, std::initializer_list<int> values) {
 
 int RemotePTZEx::ask(int operation, std::initializer_list<int*> values) {
     const auto camera = state_->camera.get();
-    if (!camera) return notOpen;
+    if (!camera) return Result::NotOpen;
     PTZOperation answer;
     const int result = camera->ask(operation, answer);
     int index = 0;
@@ -70,10 +71,10 @@ int RemotePTZEx::getPostion(int& a, int& b, int& c, int& d) { return ask(PTZOper
 
 int RemotePTZEx::setPTZOperation(const char* frame, int length) {
     const auto camera = state_->camera.get();
-    if (!camera) return notOpen;
-    if (frame == nullptr) return -4;
+    if (!camera) return Result::NotOpen;
+    if (frame == nullptr) return Result::NullPointer;
     PTZOperation operation;
-    if (!operation.decodePelcoD(frame, length)) return -8;
+    if (!operation.decodePelcoD(frame, length)) return Result::InvalidParameter;
     return camera->send(operation.getOperation(), operation.toText());
 }
 

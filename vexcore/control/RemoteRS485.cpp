@@ -1,5 +1,7 @@
 #include "vexcore/RemoteRS485.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <string_view>
 
@@ -20,7 +22,7 @@ int RemoteRS485::openCOM(int port, int mode) {
 }
 
 int RemoteRS485::write(const char* data, int length) {
-    if (data == nullptr || length <= 0 || port_ == 0) return -8;
+    if (data == nullptr || length <= 0 || port_ == 0) return Result::InvalidParameter;
     constexpr std::size_t mostBytes = 1024;  // in one command
     constexpr std::int32_t value2 = 1;
     for (std::string_view left(data, static_cast<std::size_t>(length)); !left.empty();) {

@@ -1,5 +1,7 @@
 #include "vexcore/RemoteRS485Ex.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <mutex>
 #include <span>
@@ -52,9 +54,10 @@ int openPort(DataChannel& channel, const RS485Device& port) {
 int take(DeviceConnection& connection, std::string_view body, std::size_t longest, int limitMs, std::string& bytes) {
     const std::size_t end = body.find('\0');
     RS485DataCommand told;
-    if (!parseXmlString(std::string(body.substr(0, end)), told) || told.getType() != delivering) return -404;
+    if (!parseXmlString(std::string(body.substr(0, end)), told) || told.getType() != delivering)
+        return Result::DamagedCommandBody;
     const int length = told.getDataLen();
-    if (length < 0 || static_cast<std::size_t>(length) > longest) return connection.giveUp(-404);
+    if (length < 0 || static_cast<std::size_t>(length) > longest) return connection.giveUp(Result::DamagedCommandBody);
     bytes.resize(static_cast<std::size_t>(length));
     const std::string_view inside = end == std::string_view::npos ? std::string_view() : body.substr(end + 1);
     const std::size_t count = inside.copy(bytes.data(), bytes.size());
@@ -64,7 +67,6 @@ int take(DeviceConnection& connection, std::string_view body, std::size_t longes
 
 /// The next answer to a question for what the port has, be it an earlier one's.
 int hear(DeviceConnection& connection, std::size_t longest, std::string& bytes) {
-    constexpr int nothingYet = -213;
     const quenor::PollDeadline deadline(Timeouts::answer);
     for (std::string answer;;) {
         if (const int result = connection.hear(answer, deadline.left())) return result;
@@ -74,7 +76,7 @@ int hear(DeviceConnection& connection, std::size_t longest, std::string& bytes) 
         const bool isRead = head.read(answer) && head.commandId == dataCommand;
         if (isRead) return take(connection, body, longest, deadline.left(), bytes);
         if (response.read(answer) == 0 && response.resultOf(dataCommand) != 0) return response.resultOf(dataCommand);
-        if (deadline.left() == 0) return nothingYet;  // other answers may come faster than they are read
+        if (deadline.left() == 0) return Result::NothingReceived;  // other answers may come faster than they are read
     }
 }
 
@@ -104,19 +106,19 @@ int RemoteRS485Ex::open() {
 void RemoteRS485Ex::close() { state_->channel.close(); }
 
 int RemoteRS485Ex::write(const char* data, int length) {
-    if (data == nullptr || length <= 0) return -8;
+    if (data == nullptr || length <= 0) return Result::InvalidParameter;
     const std::lock_guard turn(state_->turn);
     const auto channel = state_->channel.get();
-    if (!channel) return -503;
+    if (!channel) return Result::NotOpen;
     const std::string command = channel->writeBytes(dataCommand, dataBody(writing, length));
     return channel->media()->tell(command, {data, static_cast<std::size_t>(length)});
 }
 
 int RemoteRS485Ex::read(char* buffer, int length) {
-    if (buffer == nullptr || length <= 0) return -8;
+    if (buffer == nullptr || length <= 0) return Result::InvalidParameter;
     const std::lock_guard turn(state_->turn);
     const auto channel = state_->channel.get();
-    if (!channel) return -503;
+    if (!channel) return Result::NotOpen;
     std::string& left = channel->left;
     if (left.empty()) {
         DeviceConnection& connection = *channel->media();

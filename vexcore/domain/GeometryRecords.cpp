@@ -7,6 +7,7 @@
 #include "base/xml/XmlWriter.h"
 #include "vexcore/DetectionAreaV2.h"
 #include "vexcore/PolygonArea.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 
@@ -17,7 +18,7 @@ void PolygonArea::addPoint(const QNPoint& point) { VecPoints_.push_back(point); 
 void PolygonArea::clear() { VecPoints_.clear(); }
 
 int DetectionAreaV2::setData(const char* data, int length) {
-    if (data == nullptr || length < 0) return -4;
+    if (data == nullptr || length < 0) return Result::NullPointer;
     map_ = std::string(data, static_cast<std::size_t>(length));
     return 0;
 }

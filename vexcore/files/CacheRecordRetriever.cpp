@@ -1,5 +1,7 @@
 #include "vexcore/files/CacheRecordRetriever.h"
 
+#include "vexcore/Results.h"
+
 #include <chrono>
 
 #include "vexcore/RecordRetriever.h"
@@ -9,15 +11,15 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int notOpen = -503, atEnd = -107, notYet = -15;
-constexpr int nothingNew = -9;  // the camera is recorded now
 constexpr auto beforeAnotherLook = 500ms;
 constexpr auto patience = 30s;
 
 }  // namespace
 
 CacheRecordRetriever::CacheRecordRetriever(std::unique_ptr<IRecordRetriever> source)
-    : source_(std::move(source)), state_(notOpen), worker_([this] { return readAhead(); }, "CacheRecordRetriever") {}
+    : source_(std::move(source)),
+      state_(Result::NotOpen),
+      worker_([this] { return readAhead(); }, "CacheRecordRetriever") {}
 CacheRecordRetriever::~CacheRecordRetriever() { close(); }
 
 int CacheRecordRetriever::open(const RecordInfo& info, bool flag) {
@@ -53,7 +55,7 @@ int CacheRecordRetriever::move(const std::function<int()>& locate) {
         if (state_ != 0) return result;
         halts_ = false;
     }
-    return worker_.start() ? result : -12;
+    return worker_.start() ? result : Result::NoThread;
 }
 
 void CacheRecordRetriever::halt() {
@@ -68,7 +70,7 @@ void CacheRecordRetriever::halt() {
 int CacheRecordRetriever::close() {
     {
         const std::lock_guard guard(mutex_);
-        state_ = notOpen;
+        state_ = Result::NotOpen;
         filled_ = 0;
         isLent_ = false;
         changed_.notify_all();
@@ -89,7 +91,7 @@ int CacheRecordRetriever::readAhead() {
     const int length = source_->read(piece->bytes.data(), static_cast<int>(piece->bytes.size()));
     std::unique_lock lock(mutex_);
     if (state_ != 0) return 1;  // closed meanwhile
-    if (length == nothingNew) {
+    if (length == Result::NotReady) {
         changed_.wait_for(lock, beforeAnotherLook, [this] { return halts_; });
         return 0;
     }
@@ -97,7 +99,7 @@ int CacheRecordRetriever::readAhead() {
         piece->length = length;
         ++filled_;
     } else {
-        state_ = length == 0 ? atEnd : length;
+        state_ = length == 0 ? Result::EndOfFile : length;
     }
     changed_.notify_all();
     return state_ == 0 ? 0 : 1;
@@ -112,7 +114,7 @@ int CacheRecordRetriever::read(char** data) {
         changed_.notify_all();
     }
     changed_.wait_for(lock, patience, [this] { return filled_ > 0 || state_ != 0; });
-    if (filled_ == 0) return state_ == 0 ? notYet : state_ == atEnd ? 0 : state_;
+    if (filled_ == 0) return state_ == 0 ? Result::TookTooLong : state_ == Result::EndOfFile ? 0 : state_;
     isLent_ = true;
     *data = pieces_[first_].bytes.data();
     return pieces_[first_].length;

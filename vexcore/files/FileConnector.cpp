@@ -1,5 +1,7 @@
 #include "vexcore/files/FileConnector.h"
 
+#include "vexcore/Results.h"
+
 #include <limits>
 #include <span>
 #include <string_view>
@@ -21,8 +23,6 @@
 namespace vexcore {
 namespace {
 
-constexpr int noBuffer = -8;
-
 std::string bodyOf(std::uint32_t value) { return quenor::ByteWriter().write(value).bytes(); }
 
 /// What a device says that doesn't read, by the first bytes of it. After anything else nobody can tell where the next
@@ -37,7 +37,7 @@ int hearRefusal(DeviceConnection& connection, std::string bytes) {
         const int refusal = result == 0 ? refusalIn(bytes) : 0;
         if (refusal != 0) return refusal;
     }
-    return connection.giveUp(-231);
+    return connection.giveUp(Result::DamagedHead);
 }
 
 }  // namespace
@@ -51,10 +51,11 @@ int FileConnector::openBy(const std::function<int(Exchange)>& request) {
 }
 
 int FileConnector::open(const char* fileName, Source source) {
-    if (fileName == nullptr) return -101;
+    if (fileName == nullptr) return Result::NoSuchFile;
     FileOpen request;
     request.setName(fileName);
-    if (std::string_view(request.getName()) != fileName) return -10;  // cut, it would be another recording's
+    if (std::string_view(request.getName()) != fileName)
+        return Result::WrongLength;  // cut, it would be another recording's
     request.setSource(static_cast<std::uint8_t>(source));
     return openBy([&](Exchange exchange) { return exchange.send(651, request); });
 }
@@ -82,7 +83,7 @@ int FileConnector::askNumbers(int command, int answerCommand, Numbers&... number
     quenor::ByteReader in(answer);
     std::tuple<Numbers...> read;
     const bool isWhole = std::apply([&](Numbers&... each) { return (in.read(each) && ...); }, read);
-    if (!isWhole || in.left() != 0) return -404;
+    if (!isWhole || in.left() != 0) return Result::DamagedCommandBody;
     std::tie(numbers...) = read;
     return 0;
 }
@@ -92,19 +93,19 @@ int FileConnector::sendValue(int command, std::uint32_t value) {
 }
 
 int FileConnector::readBy(int command, char* buffer, unsigned size) {
-    if (buffer == nullptr) return noBuffer;
+    if (buffer == nullptr) return Result::InvalidParameter;
     std::string answer;
     if (const int result = channel_.here().askBytes(command, bodyOf(size), 655, answer)) return result;
     quenor::ByteReader in(answer);
     std::uint8_t isEnd = 0;
     std::uint32_t length = 0;
-    if (!in.read(isEnd) || !in.read(length) || length != in.left() || length > size) return -404;
+    if (!in.read(isEnd) || !in.read(length) || length != in.left() || length > size) return Result::DamagedCommandBody;
     answer.copy(buffer, length, answer.size() - length);  // the last piece may come along with the end
     return static_cast<int>(length);
 }
 
 int FileConnector::readEx(char* buffer, unsigned size) {
-    if (buffer == nullptr) return noBuffer;
+    if (buffer == nullptr) return Result::InvalidParameter;
     DeviceConnection& connection = *channel_.media();
     if (const int result = connection.tell(channel_.writeBytes(667, bodyOf(size)))) return result;
     char bytes[AVFrameInfoHead::Length];
@@ -123,7 +124,7 @@ int FileConnector::seek(std::int64_t offset, std::uint8_t origin) {
     const bool fromBegin = origin == 0;
     const std::int64_t least = fromBegin ? 0 : Signed::min();
     const std::int64_t most = fromBegin ? std::numeric_limits<std::uint32_t>::max() : Signed::max();
-    if (offset < least || offset > most) return -8;
+    if (offset < least || offset > most) return Result::InvalidParameter;
     FileSeek request;
     request.setOffset(static_cast<std::uint32_t>(offset));
     request.setOrigin(origin);
@@ -131,7 +132,7 @@ int FileConnector::seek(std::int64_t offset, std::uint8_t origin) {
 }
 
 int FileConnector::sendData(const char* source, unsigned length) {
-    if (source == nullptr) return -4;
+    if (source == nullptr) return Result::NullPointer;
     return channel_.here().sendBytes(654, quenor::ByteWriter().writeCounted({source, length}).bytes());
 }
 

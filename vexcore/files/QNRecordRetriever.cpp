@@ -1,5 +1,7 @@
 #include "vexcore/files/QNRecordRetriever.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "platform/TimeUnits.h"
@@ -10,15 +12,12 @@
 namespace vexcore {
 namespace {
 
-constexpr int notOpen = -503, noFrame = -107;
-constexpr int behindTheEnd = -726, noRecording = -728;  // as recorders say it
 using quenor::Second;
 
 enum class Way { asItIs, openedAnew, fromItsBegin };
 
 bool isBroken(int result) {
-    constexpr int nothingNew = -9, notYet = -15;
-    return result != 0 && result != noFrame && result != nothingNew && result != notYet;
+    return result != 0 && result != Result::EndOfFile && result != Result::NotReady && result != Result::TookTooLong;
 }
 
 std::unique_ptr<IRetriever> retrieverOf(const DeviceInfoEx& device, bool readsAhead) {
@@ -45,13 +44,13 @@ void QNRecordRetriever::close() {
 }
 
 int QNRecordRetriever::openSource() {
-    const int result = isClosed_ ? notOpen : source_->open(record_, flag_);
+    const int result = isClosed_ ? Result::NotOpen : source_->open(record_, flag_);
     if (isClosed_) source_->close();  // it may have been about to open
-    return isClosed_ ? notOpen : result;
+    return isClosed_ ? Result::NotOpen : result;
 }
 
 int QNRecordRetriever::prepare() {
-    if (!frames_) return notOpen;
+    if (!frames_) return Result::NotOpen;
     return lost_ ? returnTo(*lost_) : 0;
 }
 
@@ -78,7 +77,7 @@ int QNRecordRetriever::backwards(const Move& move, AVData& frame) {
         if (const int result = returnTo(first)) return result;
         if (frames_->first() == first) break;
     }
-    return noFrame;
+    return Result::EndOfFile;
 }
 
 int QNRecordRetriever::previousFrame(AVData& frame) {
@@ -107,9 +106,9 @@ int QNRecordRetriever::returnTo(FramePlace place) {
 }
 
 int QNRecordRetriever::locate(int (IRetriever::*way)(unsigned long), std::uint32_t time, AVData& frame) {
-    if (!frames_) return notOpen;
+    if (!frames_) return Result::NotOpen;
     const int result = (source_.get()->*way)(time);
-    if (result == behindTheEnd || result == noRecording) return noFrame;
+    if (result == Result::RecordReadEnd || result == Result::RecordNoData) return Result::EndOfFile;
     if (result != 0) return result;
     lost_.reset();
     frames_ = std::make_unique<PlayedFrames>(*source_);

@@ -56,7 +56,7 @@ private:
     std::optional<FramePlace> lost_;  // where the way to the recording broke
 };
 
-/// The same for what a device has recorded.
+/// Plays what a device has recorded, frame by frame.
 class QNRemoteRecordRetriever : public QNRecordRetriever {
 public:
     QNRemoteRecordRetriever(const DeviceInfoEx& device, bool readsAhead);

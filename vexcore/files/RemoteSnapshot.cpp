@@ -1,5 +1,7 @@
 #include "vexcore/RemoteSnapshot.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <array>
 
@@ -18,7 +20,6 @@ namespace {
 
 constexpr int defaultTimeoutMs = 15'000;
 constexpr int pauseMs = 200;
-constexpr int notOpen = -4, noPicture = -213;
 
 /// A camera without a picture, for want of a signal perhaps, isn't to be kept busy. Closing ends the pause.
 void pause(DeviceConnection& device, int timeoutMs) {
@@ -41,14 +42,14 @@ RemoteSnapshot::~RemoteSnapshot() = default;
 
 int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData& picture) {
     const auto device = connection();
-    if (!device) return notOpen;
+    if (!device) return Result::NullPointer;
     if (device != pictures_->source) *pictures_ = Pictures{{}, device};
     const std::string command = buildCommand(901, createXmlString(wanted) + '\0', getDeviceInfo().getDeviceID());
     const quenor::PollDeadline deadline(getTimeout());
     for (;;) {
         if (const int result = pictures_->receiver.ask(*device, command, picture, deadline.left())) return result;
         if (picture.getDataLength() > 0) break;
-        if (deadline.left() == 0) return noPicture;
+        if (deadline.left() == 0) return Result::NothingReceived;
         pause(*device, deadline.left());
     }
     nameSource(picture, getDeviceInfo(), wanted.getCameraID());
@@ -57,7 +58,7 @@ int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData
 
 int RemoteSnapshot::getSnapshotPictureV2(const RemoteSnapshotParam& wanted, AVData& picture) {
     const auto device = connection();
-    if (!device) return notOpen;
+    if (!device) return Result::NullPointer;
     if (const int result = this->device().send(902, wanted)) return result;
     const int result = pictures_->receiver.receive(*device, picture, getTimeout());
     if (result == 0) nameSource(picture, getDeviceInfo(), wanted.getCameraID());

@@ -1,12 +1,12 @@
 #include "vexcore/RemoteVideoFile.h"
 
+#include "vexcore/Results.h"
 #include "vexcore/files/FileConnector.h"
 #include "vexcore/live/Opened.h"
 
 namespace vexcore {
 namespace {
 
-constexpr int notOpen = -503;
 constexpr int overTcp = 2;
 
 }  // namespace
@@ -18,14 +18,14 @@ struct RemoteVideoFile::State {
 
     template <class Enter>
     int open(Enter enter) {
-        if (protocol != overTcp) return -217;
+        if (protocol != overTcp) return Result::UnknownProtocol;
         file.close();
         return file.open([this] { return std::make_shared<FileConnector>(device); }, enter);
     }
     template <class Use>
     int with(Use use) const {
         const auto present = file.get();
-        return present ? use(*present) : notOpen;
+        return present ? use(*present) : Result::NotOpen;
     }
     int open(const char* name, FileConnector::Source source) {
         return open([=](FileConnector& fresh) { return fresh.open(name, source); });

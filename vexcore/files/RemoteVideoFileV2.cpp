@@ -1,5 +1,7 @@
 #include "vexcore/RemoteVideoFileV2.h"
 
+#include "vexcore/Results.h"
+
 #include <functional>
 #include <mutex>
 #include <optional>
@@ -13,8 +15,6 @@
 
 namespace vexcore {
 namespace {
-
-constexpr int notOpen = -4, notPacked = -213;
 
 /// Hands the one frame that was found to the reader that brings frames into the wanted form.
 struct FoundFrame : FrameSource {
@@ -64,12 +64,12 @@ struct RemoteVideoFileV2::State {
     int read(const Move& move, AVFrameData& out, Form form = plain) {
         const std::lock_guard guard(turn);
         const auto present = file.get();
-        if (!present) return notOpen;
+        if (!present) return Result::NullPointer;
         for (;;) {
             if (const int result = move(*present, found->frame)) return result;
             nameSource(found->frame, device, camera);
             // Some frames have no place in a program stream.
-            if (const int result = ((*reader).*form)(found, out, {}); result != notPacked) return result;
+            if (const int result = ((*reader).*form)(found, out, {}); result != Result::NothingReceived) return result;
         }
     }
     /// Streams that are packed begin anew where the time doesn't go on.

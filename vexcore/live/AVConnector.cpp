@@ -1,6 +1,7 @@
 #include "vexcore/live/AVConnector.h"
 
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/StreamPackets.h"
 #include "vexcore/messages/BinaryAudioStreamRequestCommand.h"
 #include "vexcore/messages/BinaryAudioStreamResponseCommand.h"
@@ -84,8 +85,7 @@ int AVConnector::requestByRtp() {
     quenor::Endpoint place;
     const int result = channel_.talk([&](Exchange& device) { return ask(device, place); });
     if (result != 0) return result;
-    constexpr int notSetUp = -202;
-    return rtp_->open(findMediaPlace(device_, place), clockRate) == 0 ? 0 : rtp_->endedBy(notSetUp);
+    return rtp_->open(findMediaPlace(device_, place), clockRate) == 0 ? 0 : rtp_->endedBy(Result::CannotMakeSocket);
 }
 
 int AVConnector::read(AVData& frame, int timeoutMs) {

@@ -1,14 +1,15 @@
 #include "vexcore/live/AVConsumerList.h"
 
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 
 int AVConsumerList::add(IAVConsumer* consumer) {
-    if (consumer == nullptr) return -4;
+    if (consumer == nullptr) return Result::NullPointer;
     const std::lock_guard guard(mutex_);
     auto& entry = entries_[consumer->getConsumerId()];
-    if (entry) return entry->consumer == consumer ? 0 : -8;
+    if (entry) return entry->consumer == consumer ? 0 : Result::InvalidParameter;
     entry = std::make_shared<Entry>();
     entry->consumer = consumer;
     entry->slot.set(consumer);

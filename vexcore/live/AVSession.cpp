@@ -2,6 +2,7 @@
 
 #include "platform/Clock.h"
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/WindowPoster.h"
 
 namespace vexcore {
@@ -9,7 +10,6 @@ namespace {
 
 constexpr std::int64_t beforeAnotherTry = 10'000'000;  // microseconds
 constexpr std::int64_t afterABreak = 100'000;
-constexpr int noTransportStream = -6;
 
 /// What listeners hear.
 enum State { connected = 1, failed = 3, broken = 9 };
@@ -17,7 +17,9 @@ enum State { connected = 1, failed = 3, broken = 9 };
 /// Devices refuse with these codes for reasons that another try soon wouldn't change.
 constexpr struct {
     int code, state;
-} refusals[] = {{-516, 16}, {-515, 17}, {-512, 13}, {-511, 14}, {-508, 8}, {-507, 7}, {-506, 11}};
+} refusals[] = {{Result::UserLoggedInElsewhere, 16}, {Result::UserLocked, 17},   {Result::NoPrivilege, 13},
+                {Result::TooManyConnections, 14},    {Result::WrongPassword, 8}, {Result::WrongUserName, 7},
+                {Result::NotSupported, 11}};
 
 int stateOf(int code) {
     if (code == 0) return connected;
@@ -60,9 +62,9 @@ int AVSession::connect() {
 int AVSession::pass() {
     sound.tend([this](bool on) { return turnAudio(on); });
     const int result = read(frame_);
-    if (result == nothingYet || result == noTransportStream) {
-        constexpr int silent = -212;
-        return quenor::Clock::steady() - lastFrameAt_ > longestSilence_ ? silent : nothingYet;
+    if (result == Result::NothingReceived || result == Result::WrongEnvironment) {
+        return quenor::Clock::steady() - lastFrameAt_ > longestSilence_ ? Result::ConnectionLost
+                                                                        : Result::NothingReceived;
     }
     if (result != 0) {
         report(broken);

@@ -1,5 +1,6 @@
 #include "vexcore/live/ChunkUnpacker.h"
 
+#include "vexcore/Results.h"
 #include "vexcore/media/FrameInfoHead.h"
 #include "vexcore/media/PesHeader.h"
 
@@ -42,8 +43,7 @@ int ChunkUnpacker::next(AVData& frame) {
         }
     }
     if (isFrame || begun_.getStreamFormat() == 0) begun_.setDescription(chunk_);
-    constexpr int nothingYet = -213;
-    return isFrame ? 0 : nothingYet;
+    return isFrame ? 0 : Result::NothingReceived;
 }
 
 }  // namespace vexcore

@@ -1,5 +1,7 @@
 #include "vexcore/live/DataChannel.h"
 
+#include "vexcore/Results.h"
+
 #include <utility>
 
 #include "vexcore/messages/AddressRequest.h"
@@ -38,7 +40,7 @@ int DataChannel::open(Kind kind, const std::function<int()>& begin) {
         if (isOpen_) return 0;
     }
     giveBack({this});
-    return result == 0 ? -503 : result;
+    return result == 0 ? Result::NotOpen : result;
 }
 
 void DataChannel::close(const std::vector<DataChannel*>& channels) {

@@ -34,7 +34,7 @@ public:
     /// requests what it shall carry. When anything fails, all is undone.
     int open(Kind kind, const std::function<int()>& begin);
     void close() { close({this}); }
-    /// The same for several, whose goodbyes together take no longer than one.
+    /// Closes several, whose goodbyes together take no longer than one.
     static void close(const std::vector<DataChannel*>& channels);
 
     /// Says of a frame that it comes from this device.
@@ -52,7 +52,7 @@ public:
         wanted.setDataChannelId(id_);
         return talk([&](Exchange& device) { return requestOver(device, commands, wanted, answer, close); });
     }
-    /// The same over a connection that the caller chooses, for media that don't need the channel's number.
+    /// Asks for media over a connection that the caller chooses, for media that don't need the channel's number.
     template <class Wanted, class Answer, class Close>
     int requestOver(Exchange& device, const Commands& commands, const Wanted& wanted, Answer& answer, Close close) {
         if (const int result = device.ask(commands.request, wanted, commands.answer, answer)) return result;
@@ -77,7 +77,7 @@ public:
     /// One that nothing answers.
     int tell(const std::string& command);
     int talk(const std::function<int(Exchange&)>& task);
-    /// The same where the device serves data.
+    /// Talks over a connection to where the device serves data.
     int talkAtDataPort(const std::function<int(DeviceConnection&, Exchange&)>& task);
     template <class Content>
     std::string write(int command, const Content& content) const {

@@ -1,5 +1,6 @@
 #include "vexcore/live/InterPhoneTCPConnector.h"
 
+#include "vexcore/Results.h"
 #include "vexcore/live/StreamPackets.h"
 #include "vexcore/messages/InterPhoneCloseCommand.h"
 #include "vexcore/messages/InterPhoneRequestCommand.h"
@@ -26,13 +27,12 @@ int InterPhoneTCPConnector::open() {
 }
 
 int InterPhoneTCPConnector::write(const AVData& frame) {
-    if (frame.getData() == nullptr) return -4;
+    if (frame.getData() == nullptr) return Result::NullPointer;
     ++sent_;
     const std::string packet = writeStreamFrame(frame, sent_, sent_ + 1);
     const int result = channel_.media()->sendMedia(packet, sendMs);
-    constexpr int noRoom = -211;
-    if (result != noRoom) return result;
-    return ++timeouts_ > mostTimeouts ? -210 : 0;
+    if (result != Result::SendingTookTooLong) return result;
+    return ++timeouts_ > mostTimeouts ? Result::CannotSend : 0;
 }
 
 }  // namespace vexcore

@@ -1,5 +1,7 @@
 #include "vexcore/ManualRecorder.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 
 #include "base/text/CharSet.h"
@@ -63,8 +65,8 @@ void ManualRecorder::setRecordFileName(const char* name) {
 
 int ManualRecorder::startRecord() {
     State& state = *state_;
-    if (state.camera.isRunning()) return -11;  // before its file is emptied
-    if (state.listener == nullptr) return -4;
+    if (state.camera.isRunning()) return Result::RunsAlready;  // before its file is emptied
+    if (state.listener == nullptr) return Result::NullPointer;
     state.finish();  // the last one may have ended by itself
     const auto recording = std::make_shared<Recording>();
     recording->messages.setListener(state.listener);

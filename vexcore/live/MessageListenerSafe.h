@@ -2,6 +2,7 @@
 
 #include "base/thread/ListenerSlot.h"
 #include "vexcore/RemoteCamera3.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 
@@ -12,7 +13,7 @@ public:
 
     /// What the listener answers; -4 without one or without an id.
     int onMessage(const char* deviceId, int cameraId, int code) override {
-        int result = -4;
+        int result = Result::NullPointer;
         if (deviceId == nullptr) return result;
         listener_.call([&](IMessageListener& listener) { result = listener.onMessage(deviceId, cameraId, code); });
         return result;

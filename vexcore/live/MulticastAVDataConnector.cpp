@@ -4,6 +4,7 @@
 #include "platform/Clock.h"
 #include "platform/Poll.h"
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/StreamPackets.h"
 #include "vexcore/messages/VideoStreamCtrlCommand.h"
 #include "vexcore/protocol/Timeouts.h"
@@ -78,8 +79,7 @@ int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeout
             channel_.nameSource(frame, cameraId_);
             return 0;
         }
-        constexpr int hasLeft = -212;  // which the session can't tell while others send to the group
-        if (now - lastOurs_ > longestSilence) return hasLeft;
+        if (now - lastOurs_ > longestSilence) return Result::ConnectionLost;
     }
 }
 

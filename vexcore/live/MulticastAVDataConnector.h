@@ -4,6 +4,7 @@
 
 #include "platform/Thread.h"
 #include "platform/ThreadWaker.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/AVDataConnector.h"
 #include "vexcore/live/RtpChannel.h"
 
@@ -23,7 +24,7 @@ public:
     int control(Control) override { return 0; }
     int startIntelligenceAnalyse() override { return 0; }
     int stopIntelligenceAnalyse() override { return 0; }
-    int setCurrentStreamId(int) override { return -506; }
+    int setCurrentStreamId(int) override { return Result::NotSupported; }
 
 private:
     bool isOurs(const AVPacketHead& head, const AVData& frame) const;

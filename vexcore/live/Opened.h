@@ -5,6 +5,8 @@
 #include <system_error>
 #include <utility>
 
+#include "vexcore/Results.h"
+
 namespace vexcore {
 
 /// What an object has while it is open. Any thread may close it: whoever waits there returns at once, an open that is
@@ -19,18 +21,18 @@ public:
         std::shared_ptr<T> fresh;
         {
             const std::lock_guard guard(mutex_);
-            if (!isAllowed_) return -503;
-            if (present_) return -505;
+            if (!isAllowed_) return Result::NotOpen;
+            if (present_) return Result::Busy;
             fresh = present_ = make();
         }
         const int result = enter(*fresh);
         const std::lock_guard guard(mutex_);
-        if (present_ != fresh) return result == 0 ? -503 : result;  // closed meanwhile
+        if (present_ != fresh) return result == 0 ? Result::NotOpen : result;  // closed meanwhile
         isOpen_ = result == 0;
         if (!isOpen_) present_ = nullptr;
         return result;
     } catch (const std::system_error&) {  // make()'s
-        return -202;
+        return Result::CannotMakeSocket;
     }
 
     /// Not allowed, it closes and stays closed, whoever is about to open it.

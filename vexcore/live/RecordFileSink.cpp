@@ -1,5 +1,7 @@
 #include "vexcore/live/RecordFileSink.h"
 
+#include "vexcore/Results.h"
+
 #include <cerrno>
 
 #include "vexcore/AVFrameData.h"
@@ -7,24 +9,23 @@
 namespace vexcore {
 
 int RecordFileSink::openFile(const std::string& path) {
-    if (path.empty()) return -8;
+    if (path.empty()) return Result::InvalidParameter;
     length_ = 0;
-    constexpr int cannotOpen = -103;
     using quenor::File;
-    if (!file_.open(path, File::Write | File::Create)) return cannotOpen;
+    if (!file_.open(path, File::Write | File::Create)) return Result::CannotOpenFile;
     // Some shares know no locks, and are written all the same.
     const bool isTaken = !file_.lock(File::Lock::Exclusive) && errno == EWOULDBLOCK;
     if (!isTaken && File().open(path, File::Write | File::Empty)) return 0;
     file_.close();
-    return cannotOpen;
+    return Result::CannotOpenFile;
 }
 
-int RecordFileSink::closeFile() { return file_.close() ? 0 : -8; }
+int RecordFileSink::closeFile() { return file_.close() ? 0 : Result::InvalidParameter; }
 
 int RecordFileSink::write(const AVFrameData& frame) {
-    if (!file_.isOpen()) return -101;
+    if (!file_.isOpen()) return Result::NoSuchFile;
     const auto size = static_cast<std::size_t>(frame.getDataLen());
-    if (!file_.write(frame.getData(), size, length_)) return -105;
+    if (!file_.write(frame.getData(), size, length_)) return Result::CannotWriteFile;
     length_ += frame.getDataLen();
     return 0;
 }

@@ -1,13 +1,13 @@
 #include "vexcore/RemoteAVManager2.h"
 
 #include "vexcore/RemoteCamera2.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/AVSession.h"
 
 namespace vexcore {
 namespace {
 
 constexpr std::int64_t longestSilence = 90'000'000;  // microseconds
-constexpr int notOpen = -503;
 
 }  // namespace
 
@@ -40,7 +40,7 @@ void RemoteAVManager2::close() { session_->stop(); }
 
 int RemoteAVManager2::startAudio() {
     const int result = session_->camera.startAudio();  // here, so that pictures go on while the device is asked
-    const bool wasRefused = result != 0 && result != notOpen;
+    const bool wasRefused = result != 0 && result != Result::NotOpen;
     session_->sound.want(true, wasRefused);
     return wasRefused ? result : 0;
 }

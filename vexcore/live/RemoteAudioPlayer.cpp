@@ -1,5 +1,7 @@
 #include "vexcore/RemoteAudioPlayer.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 
 #include "vexcore/AVFrameData.h"
@@ -32,7 +34,7 @@ void RemoteAudioPlayer::setTransferProtocol(int protocol) { state_->protocol = p
 
 int RemoteAudioPlayer::open() {
     const int protocol = state_->protocol;
-    if (protocol != overTcp && protocol != overRtp) return -217;
+    if (protocol != overTcp && protocol != overRtp) return Result::UnknownProtocol;
     const auto make = [&]() -> std::shared_ptr<TSAudioTransfer> {
         if (protocol == overRtp) return std::make_shared<TSAudioRTPTransfer>(state_->device);
         return std::make_shared<TSAudioTCPTransfer>(state_->device);
@@ -47,10 +49,10 @@ int RemoteAudioPlayer::writeTS(AVFrameData& frame) { return write(frame, AVFrame
 int RemoteAudioPlayer::write(AVFrameData& frame, int format) {
     const std::lock_guard turn(state_->writing);
     const auto sound = state_->sound.get();
-    if (!sound) return -503;
+    if (!sound) return Result::NotOpen;
     const bool isSound = frame.getESStreamType() == AVFrameData::Audio && frame.getEncoderType() == EncoderType::G7231;
-    if (frame.getStreamFormat() != format || !isSound) return -7;
-    if (frame.getData() == nullptr) return -4;
+    if (frame.getStreamFormat() != format || !isSound) return Result::WrongFormat;
+    if (frame.getData() == nullptr) return Result::NullPointer;
     AVData data;
     data.setDescription(frame);
     data.setData(frame.getData(), frame.getDataLen());

@@ -1,5 +1,7 @@
 #include "vexcore/RemoteAudioPlayer2.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 
 #include "vexcore/AVFrameData.h"
@@ -35,10 +37,10 @@ void RemoteAudioPlayer2::close() { state_->sound.close(); }
 int RemoteAudioPlayer2::write(AVFrameData& frame) {
     const std::lock_guard turn(state_->writing);
     const auto sound = state_->sound.get();
-    if (!sound) return -503;
+    if (!sound) return Result::NotOpen;
     const bool isSound =
         frame.getStreamFormat() == AVFrameData::ElementaryStream && frame.getESStreamType() == AVFrameData::Audio;
-    if (!isSound || frame.getEncoderType() != state_->encodeType) return -7;
+    if (!isSound || frame.getEncoderType() != state_->encodeType) return Result::WrongFormat;
     AVData data;
     data.setDescription(frame);
     data.setData(frame.getData(), frame.getDataLen());

@@ -1,5 +1,7 @@
 #include "vexcore/RemoteCamera.h"
 
+#include "vexcore/Results.h"
+
 #include <atomic>
 #include <mutex>
 
@@ -16,7 +18,6 @@ namespace {
 constexpr int overRtp = 1, overTcp = 2;
 constexpr int noCamera = -1;
 constexpr int waitMs = 500;
-constexpr int notOpen = -503, nothingYet = -213, noTransportStream = -6;
 constexpr int framesBetweenCorrections = 30;
 
 }  // namespace
@@ -57,7 +58,7 @@ struct RemoteCamera::State {
     int steer(Command command) {
         const std::lock_guard turn(steering);
         const auto target = stream.get();
-        return target ? command(*target) : notOpen;
+        return target ? command(*target) : Result::NotOpen;
     }
     template <class Change>
     int changeNow(Change change) {
@@ -89,7 +90,7 @@ struct RemoteCamera::State {
 
 int RemoteCamera::State::next(AVData& frame, bool unpacks) {
     const auto source = stream.get();
-    if (!source) return notOpen;
+    if (!source) return Result::NotOpen;
     if (source != lastStream) {
         lastStream = source;
         unpacker.clear(true);
@@ -100,7 +101,7 @@ int RemoteCamera::State::next(AVData& frame, bool unpacks) {
     if (const int result = source->read(frame, waitMs)) return result;
     lastFormat = frame.getStreamFormat();
     if (lastFormat == AVData::ElementaryStream) return 0;
-    if (lastFormat != AVData::TransportStream) return nothingYet;
+    if (lastFormat != AVData::TransportStream) return Result::NothingReceived;
     if (!unpacks) return 0;
     unpacker.take(frame);
     const int result = unpacker.next(frame);
@@ -124,8 +125,8 @@ int RemoteCamera::State::read(AVFrameData& out, bool asTransportStream, bool cop
     AVData frame;
     if (const int result = next(frame, !asTransportStream)) return result;
     const bool isPiece = asTransportStream && frame.getStreamFormat() == AVData::TransportStream;
-    if (!isPiece && !(hasWantedFormat(frame) && gate.lets(frame))) return nothingYet;
-    if (asTransportStream && !isPiece) return noTransportStream;
+    if (!isPiece && !(hasWantedFormat(frame) && gate.lets(frame))) return Result::NothingReceived;
+    if (asTransportStream && !isPiece) return Result::WrongEnvironment;
     if (isPiece) frame.setFrameType(0);
     const int result = handOut(frame, out, copies);
     if (result != 0 && frame.isKeyFrame()) gate.close();
@@ -178,8 +179,8 @@ int RemoteCamera::open() {
     State& state = *state_;
     {
         const std::lock_guard guard(state.mutex);
-        if (state.cameraId == noCamera) return -8;
-        if (state.protocol != overRtp && state.protocol != overTcp) return -217;
+        if (state.cameraId == noCamera) return Result::InvalidParameter;
+        if (state.protocol != overRtp && state.protocol != overTcp) return Result::UnknownProtocol;
     }
     const auto make = [&] {
         const std::lock_guard guard(state.mutex);

@@ -1,5 +1,7 @@
 #include "vexcore/RemoteCamera2.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 
 #include "vexcore/live/MulticastAVDataConnector.h"
@@ -9,11 +11,7 @@
 #include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
-namespace {
-
-constexpr int notOpen = -503;
-
-}  // namespace
+namespace {}  // namespace
 
 using Stream = AVDataConnector;
 
@@ -36,13 +34,13 @@ struct RemoteCamera2::State {
              AVFrameData& frame, const StreamReader::Way& way) {
         const std::lock_guard turn(reading);
         const auto source = stream.get();
-        return source ? (reader.*form)(source, frame, way) : notOpen;
+        return source ? (reader.*form)(source, frame, way) : Result::NotOpen;
     }
     template <class Command>
     int steer(Command command) {
         const std::lock_guard turn(steering);
         const auto target = stream.get();
-        return target ? command(*target) : notOpen;
+        return target ? command(*target) : Result::NotOpen;
     }
     std::shared_ptr<Stream> make() {
         const std::lock_guard guard(mutex);
@@ -80,7 +78,7 @@ int RemoteCamera2::open() {
     State& state = *state_;
     {
         const std::lock_guard guard(state.mutex);
-        if (state.cameraId == 0 || state.streamId == 0) return -8;
+        if (state.cameraId == 0 || state.streamId == 0) return Result::InvalidParameter;
     }
     return state.stream.open([&] { return state.make(); },
                              [&](Stream& stream) {
@@ -150,9 +148,9 @@ int RemoteCamera2::makeKeyFrame() {
 
 int RemoteCamera2::getSocketHandle(unsigned& handle) {
     const auto stream = state_->stream.get();
-    if (!stream) return notOpen;
+    if (!stream) return Result::NotOpen;
     const int found = stream->getSocketHandle();
-    if (found < 0) return -201;
+    if (found < 0) return Result::NoSocket;
     handle = static_cast<unsigned>(found);
     return 0;
 }

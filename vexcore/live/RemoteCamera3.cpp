@@ -1,5 +1,7 @@
 #include "vexcore/RemoteCamera3.h"
 
+#include "vexcore/Results.h"
+
 #include <atomic>
 #include <mutex>
 #include <string>
@@ -66,7 +68,7 @@ int RemoteCamera3::State::pass() {
     const int result = wanted == AVFrameData::TransportStream ? camera.readTSEx(frame)
                        : wanted == AVFrameData::ProgramStream ? camera.readPSEx(frame)
                                                               : camera.readEx(frame, false, true);
-    if (result != 0) return result == nothingYet ? result : report(result);
+    if (result != 0) return result == Result::NothingReceived ? result : report(result);
     frames.call([this](IAVDataListener& listener) {
         if (listener.onAVData(&frame) != 0) endSoon();
     });

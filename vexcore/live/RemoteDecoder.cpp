@@ -1,5 +1,7 @@
 #include "vexcore/RemoteDecoder.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 #include <optional>
 
@@ -75,7 +77,7 @@ void RemoteDecoder::setDeviceInfo(const DeviceInfoEx& device) { state_->device =
 void RemoteDecoder::setWindowID(int windowId) { state_->windowId = windowId; }
 
 int RemoteDecoder::open() {
-    if (state_->windowId == 0) return -8;
+    if (state_->windowId == 0) return Result::InvalidParameter;
     const auto make = [this] { return std::make_shared<DecoderTCPConnector>(state_->device, state_->windowId); };
     return state_->window.open(make, [](DecoderTCPConnector& window) { return window.open(); });
 }
@@ -84,7 +86,7 @@ void RemoteDecoder::close() { state_->window.close(); }
 int RemoteDecoder::decode(AVFrameData& frame) {
     const std::lock_guard turn(state_->decoding);
     const auto window = state_->window.get();
-    if (!window) return -3;
+    if (!window) return Result::InvalidHandle;
     AVData data;
     data.setDescription(frame);
     data.setData(frame.getData(), frame.getDataLen());

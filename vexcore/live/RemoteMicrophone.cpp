@@ -1,5 +1,7 @@
 #include "vexcore/RemoteMicrophone.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 
 #include "vexcore/AVFrameData.h"
@@ -14,7 +16,6 @@ namespace {
 
 constexpr int overRtp = 1, overTcp = 2;
 constexpr int noCamera = -1;
-constexpr int notOpen = -503;
 
 }  // namespace
 
@@ -45,9 +46,9 @@ void RemoteMicrophone::setCameraID(int cameraId) { state_->cameraId = cameraId; 
 void RemoteMicrophone::setTransferProtocol(int protocol) { state_->protocol = protocol == 4 ? 1 : protocol; }
 
 int RemoteMicrophone::open() {
-    if (state_->cameraId == noCamera) return -8;
+    if (state_->cameraId == noCamera) return Result::InvalidParameter;
     const int protocol = state_->protocol;
-    if (protocol != overTcp && protocol != overRtp) return -217;
+    if (protocol != overTcp && protocol != overRtp) return Result::UnknownProtocol;
     const auto make = [&]() -> std::shared_ptr<TSAudioConnector> {
         if (protocol == overRtp) return std::make_shared<TSAudioRTPConnector>(state_->device, state_->cameraId);
         return std::make_shared<TSAudioTCPConnector>(state_->device, state_->cameraId);
@@ -59,13 +60,13 @@ void RemoteMicrophone::close() { state_->sound.close(); }
 int RemoteMicrophone::read(AVFrameData& frame) {
     const std::lock_guard turn(state_->reading);
     const auto source = state_->sound.get();
-    return source ? state_->reader.readFrame(source, frame, {}) : notOpen;
+    return source ? state_->reader.readFrame(source, frame, {}) : Result::NotOpen;
 }
 
 int RemoteMicrophone::readTS(AVFrameData& frame) {
     const std::lock_guard turn(state_->reading);
     const auto source = state_->sound.get();
-    if (!source) return notOpen;
+    if (!source) return Result::NotOpen;
     if (const int result = state_->reader.readTS(source, frame, {})) return result;
     // These pieces say nothing about themselves.
     if (frame.getESStreamType() != 0) frame.setEncoderType(EncoderType::NoEncoder);
@@ -79,7 +80,7 @@ int RemoteMicrophone::readTS(AVFrameData& frame) {
 
 int RemoteMicrophone::getAudioInfo(AudioInfo& info) {
     const auto source = state_->sound.get();
-    if (!source) return notOpen;
+    if (!source) return Result::NotOpen;
     info = source->getAudioInfo();
     return 0;
 }

@@ -1,5 +1,7 @@
 #include "vexcore/RemoteMicrophone2.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 
 #include "vexcore/EncoderType.h"
@@ -11,7 +13,6 @@ namespace vexcore {
 namespace {
 
 constexpr int noCamera = -1;
-constexpr int notOpen = -503;
 
 }  // namespace
 
@@ -28,7 +29,7 @@ struct RemoteMicrophone2::State {
     int read(Read form, AVFrameData& frame, const StreamReader::Way& way) {
         const std::lock_guard turn(reading);
         const auto source = sound.get();
-        return source ? (reader.*form)(source, frame, way) : notOpen;
+        return source ? (reader.*form)(source, frame, way) : Result::NotOpen;
     }
 };
 
@@ -45,7 +46,7 @@ void RemoteMicrophone2::setCameraID(int cameraId) { state_->cameraId = cameraId;
 void RemoteMicrophone2::setEncodeType(int encodeType) { state_->encodeType = encodeType; }
 
 int RemoteMicrophone2::open() {
-    if (state_->cameraId == noCamera) return -8;
+    if (state_->cameraId == noCamera) return Result::InvalidParameter;
     const auto make = [this] {
         return std::make_shared<MicrophoneTCPConnector>(state_->device, state_->cameraId, state_->encodeType);
     };

@@ -1,5 +1,7 @@
 #include "vexcore/live/RtpChannel.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <system_error>
 
@@ -15,7 +17,6 @@ namespace {
 constexpr int mediaHole = 101, reportHole = 102;
 constexpr int repeatMs = 1000;
 constexpr std::size_t longestDatagram = 65'535;
-constexpr int noGroup = -201, noPorts = -202, notSent = -210, noAnswer = -213, closed = -503;
 constexpr int socketBufferSize = 1 << 20;
 
 bool send(quenor::QNSocket& socket, const std::string& command, const quenor::Endpoint& port) {
@@ -29,7 +30,7 @@ int hearAnswer(quenor::QNSocket& socket, quenor::Endpoint& device, int timeoutMs
     for (;;) {
         quenor::Endpoint from;
         const int length = socket.recvFrom(datagram.data(), static_cast<int>(datagram.size()), &from, deadline.left());
-        if (length < 0) return length == quenor::QNSocket::timedOut ? noAnswer : closed;
+        if (length < 0) return length == quenor::QNSocket::timedOut ? Result::NothingReceived : Result::NotOpen;
         if (from.address != device.address) continue;
         if (answer.read({datagram.data(), static_cast<std::size_t>(length)}) != 0) continue;  // media, before it
         device.port = from.port;
@@ -42,17 +43,16 @@ int hearAnswer(quenor::QNSocket& socket, quenor::Endpoint& device, int timeoutMs
 int makeHole(quenor::QNSocket& socket, int command, quenor::Endpoint& device) {
     const quenor::PollDeadline deadline(Timeouts::answer);
     ResponseCommand answer;
-    int result = noAnswer;
-    while (result == noAnswer && deadline.left() > 0) {
-        if (!send(socket, buildCommand(command, {}), device)) return notSent;
+    int result = Result::NothingReceived;
+    while (result == Result::NothingReceived && deadline.left() > 0) {
+        if (!send(socket, buildCommand(command, {}), device)) return Result::CannotSend;
         result = hearAnswer(socket, device, std::min(deadline.left(), repeatMs), answer);
     }
     if (result != 0) return result;
-    constexpr int wrongAnswer = -404;
-    if (answer.command != command) return wrongAnswer;
+    if (answer.command != command) return Result::DamagedCommandBody;
     if (const int refused = answer.resultOf(command)) return refused;
     const ResponseCommand thanks{.command = ResponseCommand::commandId};
-    return send(socket, buildCommand(ResponseCommand::commandId, thanks.write()), device) ? 0 : notSent;
+    return send(socket, buildCommand(ResponseCommand::commandId, thanks.write()), device) ? 0 : Result::CannotSend;
 }
 
 }  // namespace
@@ -71,12 +71,12 @@ quenor::RtpSockets* RtpChannel::makeSockets(quenor::IPVersion version) {
 
 int RtpChannel::open(const quenor::Endpoint& media, std::uint32_t clockRate) {
     const auto address = quenor::NetAddress::parse(media.address, media.port, media.version);
-    if (!address) return notSent;
+    if (!address) return Result::CannotSend;
     quenor::Endpoint device = quenor::Endpoint::of(*address), reports = device;
     ++reports.port;
     quenor::RtpSockets* const sockets = makeSockets(media.version);
-    if (!sockets) return closed;
-    if (!sockets->open()) return endedBy(noPorts);
+    if (!sockets) return Result::NotOpen;
+    if (!sockets->open()) return endedBy(Result::CannotMakeSocket);
     int result = makeHole(sockets->rtp, mediaHole, device);
     if (result == 0) result = makeHole(sockets->rtcp, reportHole, reports);
     if (result == 0) result = start(clockRate);
@@ -88,8 +88,8 @@ int RtpChannel::open(const quenor::Endpoint& media, std::uint32_t clockRate) {
 int RtpChannel::join(const quenor::Endpoint& group, const std::string& adapterAddress, std::uint32_t clockRate,
                      const quenor::Endpoint& wanted) {
     quenor::RtpSockets* const sockets = makeSockets(group.version);
-    if (!sockets) return closed;
-    if (!sockets->join(group, adapterAddress)) return endedBy(noGroup);
+    if (!sockets) return Result::NotOpen;
+    if (!sockets->join(group, adapterAddress)) return endedBy(Result::NoSocket);
     const int result = start(clockRate);
     if (result == 0) session_->want(wanted);
     return result;
@@ -97,12 +97,12 @@ int RtpChannel::join(const quenor::Endpoint& group, const std::string& adapterAd
 
 int RtpChannel::start(std::uint32_t clockRate) try {
     const std::lock_guard guard(mutex_);
-    if (isClosed_) return closed;
+    if (isClosed_) return Result::NotOpen;
     sockets_->rtp.setRecvBufferSize(socketBufferSize);
     session_ = std::make_unique<quenor::RtpSession>(std::move(sockets_), clockRate);
     return 0;
 } catch (const std::system_error&) {  // the session needs one descriptor more
-    return noPorts;
+    return Result::CannotMakeSocket;
 }
 
 void RtpChannel::close() {
@@ -122,12 +122,12 @@ int RtpChannel::receive(AVPacketHead& head, Bytes& body, int timeoutMs) {
     quenor::RtpPacket piece;
     do {
         const int result = session_->receive(piece, deadline.left());
-        if (result == quenor::RtpSession::timedOut) return -213;
-        if (result != 0) return endedBy(-212);
+        if (result == quenor::RtpSession::timedOut) return Result::NothingReceived;
+        if (result != 0) return endedBy(Result::ConnectionLost);
         sender_ = piece.source;
         if (frames_.take(piece, head, body) == 0) return 0;
     } while (timeoutMs == 0 || deadline.left() != 0);
-    return -213;
+    return Result::NothingReceived;
 }
 
 }  // namespace vexcore

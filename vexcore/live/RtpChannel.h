@@ -7,6 +7,7 @@
 
 #include "base/net/RtpSession.h"
 #include "vexcore/DeviceInfoEx.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/RtpFrameAssembler.h"
 
 namespace vexcore {
@@ -35,7 +36,7 @@ public:
 
     quenor::RtpSession& session() const { return *session_; }
     /// What the end of the session means: that somebody has closed it here, or the other code.
-    int endedBy(int code) const { return isClosed_ ? -503 : code; }
+    int endedBy(int code) const { return isClosed_ ? Result::NotOpen : code; }
     /// The next packet of media, whose pieces it puts together: 0, -213 for none in time, -212 when the device has
     /// left.
     int receive(AVPacketHead& head, Bytes& body, int timeoutMs);

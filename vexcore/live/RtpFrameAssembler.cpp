@@ -1,5 +1,7 @@
 #include "vexcore/live/RtpFrameAssembler.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "vexcore/AVData.h"
@@ -10,7 +12,6 @@ namespace {
 
 constexpr std::uint16_t headsInExtension = 100;
 constexpr std::size_t mostOpen = 32;  // of 16 senders, each with a picture and sound
-constexpr int nothingYet = -213;
 
 Bytes bytesOf(std::string_view text) { return vexcore::bytesOf(text.data(), text.size()); }
 
@@ -22,13 +23,13 @@ int RtpFrameAssembler::take(const quenor::RtpPacket& piece, AVPacketHead& head, 
     if (frame && frame->body.size() + piece.payload.size() > frame->head.length) frame->isOpen = false;
     if (!frame || !frame->isOpen) {
         frame = begin(piece);
-        if (!frame) return nothingYet;
+        if (!frame) return Result::NothingReceived;
     } else if (!frame->body.append(bytesOf(piece.payload))) {
-        return nothingYet;
+        return Result::NothingReceived;
     }
     frame->lastPiece = ++pieces_;
     frame->isOpen = frame->body.size() < frame->head.length;
-    if (frame->isOpen) return nothingYet;
+    if (frame->isOpen) return Result::NothingReceived;
     head = frame->head;
     body = frame->body.bytes();
     return 0;

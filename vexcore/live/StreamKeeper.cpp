@@ -1,6 +1,7 @@
 #include "vexcore/live/StreamKeeper.h"
 
 #include "base/thread/WithinMemory.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 
@@ -27,7 +28,7 @@ void StreamKeeper::run() {
     while (!stops_) {
         int result = quenor::withinMemory("a camera's connection", [this] { return connect(); });
         const bool isConnected = result == 0;
-        while (!stops_ && (result == 0 || (isConnected && result == nothingYet))) {
+        while (!stops_ && (result == 0 || (isConnected && result == Result::NothingReceived))) {
             result = quenor::withinMemory("a picture", [this] { return pass(); });
         }
         disconnect();

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "platform/ThreadWaker.h"
+#include "vexcore/Results.h"
 #include "vexcore/session/Reconnector.h"
 #include "vexcore/session/Worker.h"
 
@@ -28,7 +29,6 @@ public:
     std::string getOtherDeviceId() const { return reconnector_.getOtherId(); }
 
 protected:
-    static constexpr int nothingYet = -213;
     static constexpr std::int64_t never = -1;
 
     // All but `allow` happen on the thread.
@@ -36,7 +36,7 @@ protected:
     virtual void begin() {}
     /// 0 once there can be frames.
     virtual int connect() = 0;
-    /// One frame, or none in time: 0 or nothingYet. Any other code ends the connection.
+    /// One frame, or none in time: 0 or Result::NothingReceived. Any other code ends the connection.
     virtual int pass() = 0;
     virtual void disconnect() = 0;
     /// How many microseconds later to connect again after a code of these two; or never. What the device refuses may

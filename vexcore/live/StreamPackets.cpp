@@ -1,5 +1,7 @@
 #include "vexcore/live/StreamPackets.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <string_view>
 
@@ -19,7 +21,7 @@ int nextStreamFrame(MediaPacketReader& packets, AVPacketHead& head, AVData& fram
 int readStreamFrame(const AVPacketHead& head, Bytes body, AVData& frame) {
     if (head.streamFormat == AVData::ElementaryStream) {
         AVFrameInfoHead info;
-        if (!info.read(body)) return MediaPacketReader::Broken;
+        if (!info.read(body)) return Result::DamagedHead;
         info.describe(frame);
         body = body.subspan(AVFrameInfoHead::Length);
     } else {

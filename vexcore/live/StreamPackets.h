@@ -12,7 +12,7 @@ class DeviceConnection;
 /// The next frame, or a piece of a transport stream, which has no head of its own; its bytes are the reader's.
 int nextStreamFrame(MediaPacketReader& packets, AVPacketHead& head, AVData& frame);
 
-/// The same for what stands behind a packet's head, however it came.
+/// Reads the frame that stands behind a packet's head, however it came.
 int readStreamFrame(const AVPacketHead& head, Bytes body, AVData& frame);
 
 /// A frame as it travels, with the numbers of its packet and of itself.

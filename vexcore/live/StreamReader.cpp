@@ -1,11 +1,11 @@
 #include "vexcore/live/StreamReader.h"
 
 #include "vexcore/AVFrameData.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {
 
-constexpr int nothingYet = -213, noRoom = -2;
 constexpr int waitMs = 500;
 
 }  // namespace
@@ -14,7 +14,7 @@ int handOut(const AVData& frame, AVFrameData& out, bool copies) {
     if (!copies) {
         out.setDataEx(frame.getData(), frame.getDataLength());
     } else if (!out.setData(frame.getData(), frame.getDataLength())) {
-        return noRoom;
+        return Result::NoRoom;
     }
     out.setDescription(frame);
     return 0;
@@ -53,7 +53,7 @@ int StreamReader::give(const AVData& frame, AVFrameData& out, const Way& way) {
 int StreamReader::readFrame(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
     AVData frame;
     if (const int result = next(stream, AVData::ElementaryStream, way, frame)) return result;
-    return lets(frame) ? give(frame, out, way) : nothingYet;
+    return lets(frame) ? give(frame, out, way) : Result::NothingReceived;
 }
 
 int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
@@ -63,7 +63,7 @@ int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData
         frame.setFrameType(0);
         return handOut(frame, out, way.copies);
     }
-    if (!lets(frame)) return nothingYet;
+    if (!lets(frame)) return Result::NothingReceived;
     const int result = tsPacker_.pack(frame);
     return result == 0 ? give(frame, out, way) : result;
 }
@@ -72,7 +72,7 @@ int StreamReader::readPS(const std::shared_ptr<FrameSource>& stream, AVFrameData
     AVData frame;
     if (const int result = next(stream, AVData::ProgramStream, way, frame)) return result;
     if (frame.getStreamFormat() == AVData::ProgramStream) return handOut(frame, out, way.copies);
-    if (!lets(frame)) return nothingYet;
+    if (!lets(frame)) return Result::NothingReceived;
     const int result = packPS(frame);
     return result == 0 ? give(frame, out, way) : result;
 }
@@ -85,7 +85,7 @@ int StreamReader::packPS(AVData& frame) {
     int written = 0;
     const int result = psPacker_.pack(frame, reinterpret_cast<char*>(packed_.data()), static_cast<int>(room), written);
     if (result != 0) return result;
-    if (written == 0) return nothingYet;
+    if (written == 0) return Result::NothingReceived;
     frame.setData(reinterpret_cast<const char*>(packed_.data()), written);
     frame.setStreamFormat(AVData::ProgramStream);
     return 0;

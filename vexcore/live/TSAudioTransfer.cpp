@@ -1,5 +1,6 @@
 #include "vexcore/live/TSAudioTransfer.h"
 
+#include "vexcore/Results.h"
 #include "vexcore/live/StreamPackets.h"
 
 namespace vexcore {
@@ -18,7 +19,7 @@ constexpr std::int64_t microsecondsPerTick = 1'000'000 / TSAudioChannel::clockRa
 int TSAudioTCPTransfer::write(AVData& frame) {
     const std::uint32_t number = sent_++;  // also of what is passed over, so that the device can tell
     if (const int result = sendRest(channel_.connection(), unsent_)) return result;
-    if (!unsent_.empty()) return ++refusals_ > mostRefusals ? -210 : 0;
+    if (!unsent_.empty()) return ++refusals_ > mostRefusals ? Result::CannotSend : 0;
     refusals_ = 0;
     if (const int result = packer_.pack(frame)) return result;
     unsent_ = writeStreamPiece(frame, number);
@@ -39,7 +40,7 @@ int TSAudioRTPTransfer::write(AVData& frame) {
     packet.extensionId = headExtension;
     packet.extension = heads;
     packet.payload = std::string_view(piece).substr(AVPacketHead::Length);
-    return channel_.rtp().session().send(packet) ? 0 : channel_.rtp().endedBy(-210);
+    return channel_.rtp().session().send(packet) ? 0 : channel_.rtp().endedBy(Result::CannotSend);
 }
 
 }  // namespace vexcore

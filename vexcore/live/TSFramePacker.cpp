@@ -1,11 +1,12 @@
 #include "vexcore/live/TSFramePacker.h"
 
+#include "vexcore/Results.h"
+
 namespace vexcore {
 
 int TSFramePacker::pack(AVData& frame) {
-    constexpr int wrongFormat = -6;
     if (frame.getStreamFormat() == AVData::TransportStream) return 0;
-    if (frame.getStreamFormat() != AVData::ElementaryStream) return wrongFormat;
+    if (frame.getStreamFormat() != AVData::ElementaryStream) return Result::WrongEnvironment;
     if (frame.isVideo()) {
         packager_.setVideoType(frame.getEncoderType());
     } else {
@@ -16,7 +17,7 @@ int TSFramePacker::pack(AVData& frame) {
     const int frameType = frame.getFrameType();
     if (!hasVideo_) frame.setFrameType(AVData::IFrame);  // the tables go before these, and sound alone needs them too
     const int length = packager_.getPackedLength(&frame);
-    if (length == 0) return wrongFormat;
+    if (length == 0) return Result::WrongEnvironment;
     if (packed_.size() < static_cast<std::size_t>(length)) packed_.resize(static_cast<std::size_t>(length));
     packager_.packageAVData(&frame, packed_.data(), length);
     frame.setFrameType(frameType);

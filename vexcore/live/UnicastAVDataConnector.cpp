@@ -1,6 +1,7 @@
 #include "vexcore/live/UnicastAVDataConnector.h"
 
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/messages/ChangeAVStreamCommand.h"
 #include "vexcore/messages/IntelligenceAnalyseStreamRequestCommand.h"
 #include "vexcore/messages/VideoStreamCtrlCommand.h"
@@ -24,7 +25,7 @@ int UnicastAVDataConnector::read(AVData& frame, bool noWait, bool allowReceive, 
     const bool onlyHeld = noWait && !allowReceive && isDrained_;
     const int result =
         onlyHeld ? packets_.next(frame) : receiveFrame(*channel_.media(), packets_, frame, noWait ? 0 : timeoutMs);
-    isDrained_ = result == MediaPacketReader::NotYet;
+    isDrained_ = result == Result::NothingReceived;
     if (result == 0) channel_.nameSource(frame, cameraId_);
     return result;
 }

@@ -19,7 +19,7 @@ public:
     /// nothing tells what the time is.
     bool apply(AVData& frame, Gaps gaps);
 
-    /// That of the last key frame, with the number of the last video frame.
+    /// The head of the last key frame, with the number of the last video frame.
     const FrameInfoHead& head() const { return head_; }
 
 private:

@@ -1,5 +1,7 @@
 #include "vexcore/media/FrameQueue.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -15,13 +17,12 @@ void FrameQueue::insert(const VEXC_STRUCT::tagAVFrameData& frame) {
 }
 
 int FrameQueue::next(VEXC_STRUCT::tagAVFrameData* frame) {
-    constexpr int TooSmall = -2, NoData = -4, Empty = -14;
     const std::lock_guard guard(mutex_);
-    if (frames_.empty()) return Empty;
-    if (frame == nullptr || frame->Data == nullptr) return NoData;
+    if (frames_.empty()) return Result::QueueEmpty;
+    if (frame == nullptr || frame->Data == nullptr) return Result::NullPointer;
     const Entry& oldest = frames_.front();
     const std::uint32_t room = frame->FrameBufLen;
-    if (room != 0 && room < oldest.bytes.size()) return TooSmall;
+    if (room != 0 && room < oldest.bytes.size()) return Result::NoRoom;
     char* const data = std::exchange(*frame, oldest.frame).Data;
     frame->Data = data;
     frame->FrameBufLen = room;

@@ -1,5 +1,7 @@
 #include "vexcore/media/MediaPacketReader.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -30,10 +32,11 @@ std::span<char> MediaPacketReader::room() {
 
 int MediaPacketReader::next(AVPacketHead& head, Bytes& body) {
     const Bytes left = bytesOf(bytes_.get() + begin_, end_ - begin_);
-    if (left.size() < AVPacketHead::Length) return NotYet;
-    if (head.read(left) != 0 || head.mark != AVPacketHead::Mark || head.length > GrowingBytes::Limit) return Broken;
+    if (left.size() < AVPacketHead::Length) return Result::NothingReceived;
+    if (head.read(left) != 0 || head.mark != AVPacketHead::Mark || head.length > GrowingBytes::Limit)
+        return Result::DamagedHead;
     wanted_ = AVPacketHead::Length + head.length;
-    if (left.size() < wanted_) return NotYet;
+    if (left.size() < wanted_) return Result::NothingReceived;
     body = left.subspan(AVPacketHead::Length, head.length);
     begin_ += std::exchange(wanted_, 0);
     return 0;
@@ -43,7 +46,7 @@ int MediaPacketReader::next(AVFrameInfoHead& head, Bytes& data) {
     AVPacketHead packet;
     Bytes body;
     if (const int result = next(packet, body)) return result;
-    if (!head.read(body)) return Broken;
+    if (!head.read(body)) return Result::DamagedHead;
     data = body.subspan(AVFrameInfoHead::Length);
     return 0;
 }
@@ -52,7 +55,7 @@ int MediaPacketReader::next(AVData& frame) {
     AVFrameInfoHead head;
     Bytes data;
     if (const int result = next(head, data)) return result;
-    if (head.dataLength > data.size()) return Broken;
+    if (head.dataLength > data.size()) return Result::DamagedHead;
     head.describe(frame);
     frame.setData(reinterpret_cast<const char*>(data.data()), static_cast<int>(head.dataLength));
     return 0;

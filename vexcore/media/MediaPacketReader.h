@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "vexcore/Results.h"
 #include "vexcore/media/AVPacketHead.h"
 #include "vexcore/media/Bytes.h"
 
@@ -14,10 +15,10 @@ struct AVFrameInfoHead;
 
 /// Puts packets together that come in pieces: a head that tells the length, and that many bytes. Whoever receives
 /// writes straight to where they are read:
-///     while ((result = packets.next(head, body)) == NotYet) { room = packets.room(); packets.received(recv(room)); }
+///     while ((result = packets.next(head, body)) == Result::NothingReceived) { room = packets.room();
+///     packets.received(recv(room)); }
 class MediaPacketReader {
 public:
-    static constexpr int NotYet = -213, Broken = -231;
     static constexpr std::size_t FirstRoom = 1 << 20;
 
     explicit MediaPacketReader(std::size_t room = FirstRoom);
@@ -26,12 +27,13 @@ public:
     std::span<char> room();
     void received(std::size_t length) { end_ += length; }
 
-    /// The next packet: 0, or NotYet while it isn't whole. Broken when no head stands where one should or when it
-    /// announces more than any frame has; the stream can't be read on then. The body is valid until room() is called.
+    /// The next packet: 0, or Result::NothingReceived while it isn't whole. Result::DamagedHead when no head stands
+    /// where one should or when it announces more than any frame has; the stream can't be read on then. The body is
+    /// valid until room() is called.
     int next(AVPacketHead& head, Bytes& body);
-    /// The same for a packet that holds a frame behind a head of its own; the record borrows the bytes.
+    /// The next packet, one that holds a frame behind a head of its own; the record borrows the bytes.
     int next(AVData& frame);
-    /// The same for a single picture, which has all bytes behind that head, whatever length it tells.
+    /// The next packet, a single picture, which has all bytes behind that head, whatever length it tells.
     int nextPicture(AVData& picture);
 
     /// What has come and wasn't given yet.

@@ -1,5 +1,7 @@
 #include "vexcore/media/PSPacker.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "vexcore/AVData.h"
@@ -11,8 +13,8 @@ PSPacker::PSPacker()
       soundStream_(multiplexer_.addStream({.codec = "G711"})) {}
 
 int PSPacker::pack(const AVData& frame, char* out, int outCapacity, int& written) {
-    if (out == nullptr) return -4;
-    if (outCapacity < frame.getDataLength()) return -2;
+    if (out == nullptr) return Result::NullPointer;
+    if (outCapacity < frame.getDataLength()) return Result::NoRoom;
     const bool video = frame.isVideo(), key = frame.isKeyFrame();
     if (!video && frame.getESStreamType() != AVData::Audio) return 0;
     if (video && !key && !videoStarted_) return 0;
@@ -31,7 +33,7 @@ int PSPacker::pack(const AVData& frame, char* out, int outCapacity, int& written
 
     std::size_t total = 0;
     for (const PsBlock& block : blocks) total += block.header.size() + block.payload.size();
-    if (total > static_cast<std::size_t>(outCapacity)) return -2;
+    if (total > static_cast<std::size_t>(outCapacity)) return Result::NoRoom;
     for (const PsBlock& block : blocks) {
         out = std::copy(block.header.begin(), block.header.end(), out);
         out = std::copy(block.payload.begin(), block.payload.end(), out);

@@ -1,6 +1,7 @@
 #include "vexcore/PSUnpackagerV2.h"
 
 #include "vexcore/PSUnpackager.h"
+#include "vexcore/Results.h"
 #include "vexcore/media/FrameQueue.h"
 
 namespace vexcore {
@@ -29,8 +30,7 @@ void PSUnpackagerV2::stop() {
 
 int PSUnpackagerV2::inputPSData(const char* data, unsigned int length) {
     constexpr std::size_t MostFrames = 1000;
-    constexpr int Full = -13;
-    return state_->frames.size() > MostFrames ? Full : state_->unpackager.inputPSData(data, length);
+    return state_->frames.size() > MostFrames ? Result::QueueFull : state_->unpackager.inputPSData(data, length);
 }
 
 void PSUnpackagerV2::setFrameDataFormat(int format) { state_->unpackager.setFrameDataFormat(format); }

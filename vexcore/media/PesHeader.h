@@ -21,7 +21,7 @@ struct PesHeader {
 
     /// False when the bytes don't begin with one that is whole.
     static bool parse(Bytes bytes, PesHeader& header);
-    /// The same for those of MPEG-1, which only program streams have.
+    /// Reads the headers of MPEG-1, which only program streams have.
     static bool parseMpeg1(Bytes bytes, PesHeader& header);
     static bool isStart(Bytes bytes) { return bytes.size() >= 4 && bytes[0] == 0 && bytes[1] == 0 && bytes[2] == 1; }
 };

@@ -32,7 +32,7 @@ public:
     int getInputLength() const { return inputLength_; }
     /// The bytes behind the last whole packet. Whoever reads on gives them again.
     int getTrailingBytes() const { return trailingBytes_; }
-    /// The same and, after a whole input, the frame that it cuts.
+    /// Trailing bytes and, after a whole input, the frame that it cuts.
     int getTailLength() const { return trailingBytes_ + lastGroupLength_; }
     int getLastPacketGroupLength() const { return lastGroupLength_; }
 

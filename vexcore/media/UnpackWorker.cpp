@@ -1,5 +1,7 @@
 #include "vexcore/media/UnpackWorker.h"
 
+#include "vexcore/Results.h"
+
 #include <utility>
 
 #include "platform/Thread.h"
@@ -38,9 +40,8 @@ bool UnpackWorker::isWorker() const {
 }
 
 int UnpackWorker::input(const char* data, unsigned length) {
-    constexpr int NoData = -4, Full = -13;
-    if (data == nullptr) return NoData;
-    return queue_.push(bytesOf(data, length)) ? 0 : Full;
+    if (data == nullptr) return Result::NullPointer;
+    return queue_.push(bytesOf(data, length)) ? 0 : Result::QueueFull;
 }
 
 int UnpackWorker::step() {

@@ -1,5 +1,7 @@
 #include "vexcore/pictures/SnapshotDirectory.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "base/log/DebugPrinter.h"
@@ -10,7 +12,6 @@
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotIndex.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
@@ -101,12 +102,12 @@ bool SnapshotDirectory::continues(const RecordRequest& request, RecordPlace& pla
 }
 
 int SnapshotDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
-    if (!isPrepared_) return RecordNotReady;
+    if (!isPrepared_) return Result::RecordNotReady;
     const std::string folder = sourceFolderName(request.source);
-    if (folder.empty()) return RecordInvalidDevice;
+    if (folder.empty()) return Result::InvalidDevice;
     const std::lock_guard guard(fileMutex_);
     place = {disk_, {disk_->root(), folder, dayName(request.time), SnapshotTop}, {}, FileSize, true, {}};
-    if (!disk_->makeFolder(place.day.folder())) return RecordIndexCreateFailed;
+    if (!disk_->makeFolder(place.day.folder())) return Result::RecordIndexCreateFailed;
     if (continues(request, place)) return 0;
     place.head.beginTime = request.time;
     Disk::Presence presence = Disk::Presence::Yes;
@@ -114,15 +115,15 @@ int SnapshotDirectory::createFile(const RecordRequest& request, RecordPlace& pla
         place.head.fileName = snapshotFileName(folder, request.time, i);
         presence = disk_->presenceOf(place.path());
     }
-    if (presence != Disk::Presence::No) return RecordNameFailed;
+    if (presence != Disk::Presence::No) return Result::RecordNameFailed;
     // The index first: a file that it doesn't know would never be found.
     const SnapshotIndex index(disk_, place.day);
     if (!index.erase(place.head.fileName) || !index.addFile(place.head.fileName, request.time)) {
-        return RecordIndexCreateFailed;
+        return Result::RecordIndexCreateFailed;
     }
     if (takeFile(place.path())) return 0;
     index.erase(place.head.fileName);
-    return RecordNoFreeFile;
+    return Result::RecordNoFreeFile;
 }
 
 void SnapshotDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {

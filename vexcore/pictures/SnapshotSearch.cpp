@@ -1,5 +1,7 @@
 #include "vexcore/pictures/SnapshotSearch.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <functional>
@@ -9,7 +11,6 @@
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotIndex.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
@@ -28,7 +29,7 @@ bool matches(const SnapshotQuery& query, std::int64_t time, const SnapshotIndexE
 /// tells only when it began.
 int forEachFile(const Disks& disks, const SnapshotQuery& query,
                 const std::function<bool(const Place&, const SnapshotFileEntry&)>& visit) {
-    if (disks.empty()) return RecordNoRoot;
+    if (disks.empty()) return Result::RecordNoRoot;
     int result = 0;
     const std::string last = query.end == 0 ? "" : dayName(query.end / 1000 + quenor::SecondsPerDay);
     for (const auto& disk : disks) {
@@ -37,12 +38,12 @@ int forEachFile(const Disks& disks, const SnapshotQuery& query,
             bool done = SnapshotIndex(disk, day).read(files);
             for (const SnapshotFileEntry& file : files)
                 done &= file.lastTime() < query.begin || visit({disk, day}, file);
-            if (!done) result = RecordQueryFailed;
+            if (!done) result = Result::RecordQueryFailed;
             return true;
         };
         const std::string top = RecordDay::recordFolder(disk->root(), SnapshotTop);
         if (disk->presenceOf(top) == Disk::Presence::No) continue;
-        if (!forEachDay(*disk, query.cameras, "", last, visitDay, SnapshotTop)) result = RecordQueryFailed;
+        if (!forEachDay(*disk, query.cameras, "", last, visitDay, SnapshotTop)) result = Result::RecordQueryFailed;
     }
     return result;
 }
@@ -88,7 +89,7 @@ int readSnapshot(const Disks& disks, const RecordSource& source, std::int64_t ti
         }
         return true;
     });
-    if (bytes.empty()) return result != 0 ? result : RecordNoData;
+    if (bytes.empty()) return result != 0 ? result : Result::RecordNoData;
     picture.swap(bytes);
     return 0;
 }

@@ -1,11 +1,12 @@
 #include "vexcore/pictures/SnapshotStorage.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
-#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
@@ -16,7 +17,7 @@ constexpr std::size_t LargestPicture = 10'485'759;
 
 int SnapshotStorage::open(const RecordSource& source) {
     const std::lock_guard guard(mutex_);
-    if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
+    if (source.deviceId.empty() || sourceFolderName(source).empty()) return Result::InvalidDevice;
     source_ = source;
     std::replace(source_.deviceIp.begin(), source_.deviceIp.end(), ':', '-');
     writer_ = nullptr;
@@ -26,7 +27,7 @@ int SnapshotStorage::open(const RecordSource& source) {
 
 int SnapshotStorage::write(Bytes picture, std::int64_t time, int policyType) {
     const std::lock_guard guard(mutex_);
-    if (!isOpen_ || picture.empty() || picture.size() > LargestPicture) return RecordWriteFailed;
+    if (!isOpen_ || picture.empty() || picture.size() > LargestPicture) return Result::RecordWriteFailed;
     if (writer_ != nullptr && store(picture, time, policyType) == 0) return 0;
     // Once more in another file, which may lie on another disk.
     for (int tries = 0;; ++tries) {

@@ -1,5 +1,7 @@
 #include "vexcore/protocol/AnswerPieces.h"
 
+#include "vexcore/Results.h"
+
 #include <utility>
 
 #include "base/Settings.h"
@@ -18,17 +20,17 @@ constexpr std::size_t costOfPiece = 64;  // so that empty ones have a limit too
 int AnswerPieces::add(std::string_view body) {
     quenor::ByteReader in(body);
     std::uint32_t type = 0;
-    if (!in.read(type)) return -404;
+    if (!in.read(type)) return Result::DamagedCommandBody;
     size_ += body.size() + costOfPiece;
     if (size_ > quenor::Settings::instance().messageBytes) {
         quenor::DebugPrinter::print(1, "An answer has more than the %zu bytes of Settings::messageBytes\n",
                                     quenor::Settings::instance().messageBytes);
-        return -404;
+        return Result::DamagedCommandBody;
     }
     if (type == begin) {
         pieces_.clear();
         hasEnd_ = false;
-        return in.read(count_) ? 0 : -404;
+        return in.read(count_) ? 0 : Result::DamagedCommandBody;
     }
     if (type == end) {
         hasEnd_ = true;
@@ -36,8 +38,8 @@ int AnswerPieces::add(std::string_view body) {
     }
     std::uint32_t number = 0;
     std::string bytes;
-    if (type != data || !in.read(number) || !in.readCounted(bytes)) return -404;
-    if (number == 0 || number > count_) return -404;
+    if (type != data || !in.read(number) || !in.readCounted(bytes)) return Result::DamagedCommandBody;
+    if (number == 0 || number > count_) return Result::DamagedCommandBody;
     pieces_[number] = std::move(bytes);
     return 0;
 }

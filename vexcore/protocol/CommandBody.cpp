@@ -3,6 +3,7 @@
 #include "base/xml/XmlDocument.h"
 #include "dictionary/engine/BinaryForm.h"
 #include "dictionary/engine/XmlForm.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {
@@ -42,13 +43,13 @@ quenor::XmlElement findRecord(quenor::XmlElement root, const CommandRow& row, co
 }
 
 int readXmlBody(std::string_view text, const CommandRow& row, RecordRef record) {
-    const int damaged = row.isDocument && !row.isRootless ? -405 : -404;
+    const int damaged = row.isDocument && !row.isRootless ? Result::WrongCommandBody : Result::DamagedCommandBody;
     quenor::XmlDocument document;
     if (!document.parse(text, quenor::XmlDocument::Origin::answer)) return damaged;
     const quenor::XmlElement element = findRecord(document.root(), row, record.name());
     const bool read = element && (record.list ? quenor::readXmlList(element, *record.list, *record.form, record.value)
                                               : quenor::readXml(element, *record.form, record.value));
-    return read ? 0 : row.isRootless ? -7 : damaged;
+    return read ? 0 : row.isRootless ? Result::WrongFormat : damaged;
 }
 
 }  // namespace
@@ -84,7 +85,7 @@ int readBody(std::string_view body, const CommandRow& row, RecordRef record) {
     quenor::ByteReader in(body);
     const bool read = record.list ? quenor::readBinaryList(in, *record.list, *record.form, record.value)
                                   : quenor::readBinary(in, *record.form, record.value);
-    return read ? 0 : -404;
+    return read ? 0 : Result::DamagedCommandBody;
 }
 
 }  // namespace vexcore

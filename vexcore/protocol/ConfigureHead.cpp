@@ -1,5 +1,7 @@
 #include "vexcore/protocol/ConfigureHead.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "base/text/Numbers.h"
@@ -71,7 +73,7 @@ int readXml(std::string_view bytes, ConfigureHead& head, std::size_t& taken) {
     quenor::SafePointer<quenor::DomainXmlNode> command;
     if (end == std::string_view::npos ||
         !quenor::xmlStringToChildNode(std::string(bytes.substr(0, end)), "ConfigureCommand", command)) {
-        return -402;
+        return Result::DamagedCommandHead;
     }
     int value = 0;
     if (command->getProperty("OperatorType", value)) head.operatorType = static_cast<std::uint8_t>(value);
@@ -83,20 +85,20 @@ int readXml(std::string_view bytes, ConfigureHead& head, std::size_t& taken) {
 int readBinary(std::string_view bytes, ConfigureHead& head, std::size_t& taken) {
     quenor::ByteReader in(bytes);
     ConfigureParam& param = head.param;
-    if (!in.readText(idWidth, param.deviceId)) return -402;
+    if (!in.readText(idWidth, param.deviceId)) return Result::DamagedCommandHead;
     for (const auto& [name, member] : numbers) {
-        if (!in.read(param.*member)) return -402;
+        if (!in.read(param.*member)) return Result::DamagedCommandHead;
     }
     for (std::string& buffer : param.reserveBuf) {
         std::int32_t length = 0;
-        if (!in.read(length) || !in.readBytes(bufWidth, buffer)) return -402;
-        if (length < 0) return -404;
+        if (!in.read(length) || !in.readBytes(bufWidth, buffer)) return Result::DamagedCommandHead;
+        if (length < 0) return Result::DamagedCommandBody;
         buffer.resize(std::min(buffer.size(), static_cast<std::size_t>(length)));
     }
     for (std::int32_t& value : param.reserveValue) {
-        if (!in.read(value)) return -402;
+        if (!in.read(value)) return Result::DamagedCommandHead;
     }
-    if (!in.read(head.operatorType) || !in.read(head.subCommandId)) return -402;
+    if (!in.read(head.operatorType) || !in.read(head.subCommandId)) return Result::DamagedCommandHead;
     taken = bytes.size() - in.left();
     return 0;
 }

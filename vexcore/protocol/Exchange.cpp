@@ -1,6 +1,7 @@
 #include "vexcore/protocol/Exchange.h"
 
 #include "base/log/DebugPrinter.h"
+#include "vexcore/Results.h"
 #include "vexcore/protocol/AnswerPieces.h"
 #include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/CommandHead.h"
@@ -26,16 +27,16 @@ int readResult(std::string_view answer, int command, const CommandRow& row) {
 /// The same where more was asked for: mostly, a good result is no answer then.
 int readRefusal(std::string_view answer, int command, const CommandRow& row) {
     const int result = readResult(answer, command, row);
-    return result == 0 && !row.isEmptyWhenDone ? -501 : result;
+    return result == 0 && !row.isEmptyWhenDone ? Result::UnexpectedResponse : result;
 }
 
 /// The body of an answer that is a command of its own; none when a good result may stand in its place.
 int readAnswer(std::string_view answer, int answerCommand, int command, const CommandRow& row, std::string_view& body) {
     CommandHead head;
-    if (!head.read(answer)) return -402;
+    if (!head.read(answer)) return Result::DamagedCommandHead;
     if (head.commandId != answerCommand) return readRefusal(answer, command, row);
     body = answer.substr(CommandHead::length);
-    return head.bodyLength == body.size() ? 0 : -404;
+    return head.bodyLength == body.size() ? 0 : Result::DamagedCommandBody;
 }
 
 /// False when the record has no such form.
@@ -90,16 +91,16 @@ int Exchange::getPart(const ConfigureHead& head, std::string_view question, std:
     answered.isXml = head.isXml;
     std::size_t taken = 0;
     if (const int result = answered.read(rest, taken)) return result;
-    if (answered.subCommandId != head.subCommandId) return -401;
+    if (answered.subCommandId != head.subCommandId) return Result::OtherCommand;
     body = rest.substr(taken);
     return 0;
 }
 
 int Exchange::setFrom(int subCommand, const ConfigureParam& param, ConstRecordRef value, Operator operation) {
     const CommandRow& row = configureRow(subCommand);
-    if (!canCarry(value, row)) return -8;
+    if (!canCarry(value, row)) return Result::InvalidParameter;
     std::string body;
-    return writeBody(value, row, body) ? setPart(headOf(subCommand, param, operation), body) : -2;
+    return writeBody(value, row, body) ? setPart(headOf(subCommand, param, operation), body) : Result::NoRoom;
 }
 
 int Exchange::getInto(int subCommand, const ConfigureParam& param, ConstRecordRef wanted, Operator operation,
@@ -109,7 +110,7 @@ int Exchange::getInto(int subCommand, const ConfigureParam& param, ConstRecordRe
     if (!wanted) {
         question = writeQuestion(row);
     } else if (!writeBody(wanted, row, question)) {
-        return -2;
+        return Result::NoRoom;
     }
     const int result = getPart(headOf(subCommand, param, operation), question, answer);
     const bool isOver = result != 0 || (answer.empty() && row.isEmptyWhenDone);
@@ -136,7 +137,7 @@ int Exchange::askPartInto(int subCommand, const ConfigureParam& param, ConstReco
                           RecordRef out, Operator operation) {
     const CommandRow& row = configureRow(subCommand);
     std::string body = headOf(subCommand, param, operation).write();
-    if (!writeBody(value, row, body)) return -2;
+    if (!writeBody(value, row, body)) return Result::NoRoom;
     std::string answer;
     if (const int result = talk(configureCommandId, body, answer, row.setVersion)) return tell(row, result);
     std::string_view rest;
@@ -146,7 +147,7 @@ int Exchange::askPartInto(int subCommand, const ConfigureParam& param, ConstReco
 
 int Exchange::sendFrom(int command, ConstRecordRef request, TextBehind behind) {
     std::string body;
-    return writeRequest(request, commandRow(command), behind, body) ? sendBytes(command, body) : -2;
+    return writeRequest(request, commandRow(command), behind, body) ? sendBytes(command, body) : Result::NoRoom;
 }
 
 int Exchange::sendBytes(int command, std::string_view body, std::uint8_t version) {
@@ -159,7 +160,7 @@ int Exchange::sendBytes(int command, std::string_view body, std::uint8_t version
 int Exchange::askInto(int command, ConstRecordRef request, TextBehind behind, std::uint8_t version, int answerCommand,
                       RecordRef out) {
     std::string body, answer;
-    if (!writeRequest(request, commandRow(command), behind, body)) return -2;
+    if (!writeRequest(request, commandRow(command), behind, body)) return Result::NoRoom;
     if (const int result = askBytes(command, body, answerCommand, answer, version)) return result;
     return readBody(answer, commandRow(answerCommand), out);
 }
@@ -177,7 +178,7 @@ int Exchange::askBytes(int command, std::string_view body, int answerCommand, st
 int Exchange::askForPiecesInto(int command, ConstRecordRef request, int answerCommand, RecordRef out) {
     const CommandRow& row = commandRow(command);
     std::string body;
-    if (!writeBody(request, row, body)) return -2;
+    if (!writeBody(request, row, body)) return Result::NoRoom;
     AnswerPieces pieces;
     int result = 0;
     const auto take = [&](const std::string& answer) {

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "vexcore/Results.h"
 #include "vexcore/domain/RecordRef.h"
 #include "vexcore/protocol/CommandChannel.h"
 #include "vexcore/protocol/CommandTable.h"
@@ -18,7 +19,7 @@ namespace vexcore {
 /// back to it.
 template <class Record>
 int takeOnly(std::vector<Record>&& found, Record& out) {
-    if (found.empty()) return -404;
+    if (found.empty()) return Result::DamagedCommandBody;
     out = std::move(found.front());
     return 0;
 }
@@ -132,7 +133,7 @@ public:
                     [&](RecordRef read) { return askForPiecesInto(command, refer(request), answerCommand, read); });
     }
 
-    // The same with bodies that are no record.
+    // Commands whose bodies are no record.
 
     int sendBytes(int command, std::string_view body, std::uint8_t version = 1);
     int askBytes(int command, std::string_view body, int answerCommand, std::string& out, std::uint8_t version = 1);

@@ -1,6 +1,7 @@
 #include "vexcore/protocol/UdpCommandHead.h"
 
 #include "dictionary/engine/ByteFields.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {
@@ -17,7 +18,7 @@ std::optional<std::size_t> bodyLengthOf(std::string_view head) {
 
 }  // namespace
 
-const quenor::Framing commandFraming{UdpCommandHead::length, bodyLengthOf, -231};
+const quenor::Framing commandFraming{UdpCommandHead::length, bodyLengthOf, Result::DamagedHead};
 
 std::string UdpCommandHead::write() const {
     quenor::ByteWriter out;

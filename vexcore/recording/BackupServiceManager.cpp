@@ -1,12 +1,13 @@
 #include "vexcore/recording/BackupServiceManager.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <atomic>
 
 #include "base/log/DebugPrinter.h"
 #include "platform/ThreadWaker.h"
 #include "vexcore/recording/RecordBackup.h"
-#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
@@ -65,7 +66,7 @@ void BackupServiceManager::copyAll(Task& task) {
     };
     int result = 0;
     while (result == 0 && !task.isStopped) result = backup.copyNext(goesOn);
-    if (result != RecordNoData && !task.isStopped)
+    if (result != Result::RecordNoData && !task.isStopped)
         quenor::DebugPrinter::print(1, "backupRecord of %s, %d: %d\n", task.source.deviceId.c_str(), task.source.camera,
                                     result);
 }

@@ -1,5 +1,7 @@
 #include "vexcore/CMSRecordCenter.h"
 
+#include "vexcore/Results.h"
+
 #include <mutex>
 #include <utility>
 
@@ -61,11 +63,10 @@ bool CMSRecordCenter::setRecordDirInfoList(const std::vector<RecordDirInfo>& dir
 
 int CMSRecordCenter::openRecord(const char* deviceId, const char* deviceIp, int cameraId, int diskGroupId, int saveDays,
                                 CMSRecorder& recorder) {
-    constexpr int OpenAlready = -11;
     static std::mutex opening;
     const std::lock_guard one(opening);
     const RecordInfo camera(deviceId, deviceIp, cameraId);
-    if (manager().find(camera) != nullptr) return OpenAlready;
+    if (manager().find(camera) != nullptr) return Result::RunsAlready;
     const int result = manager().setRecordPolicy(camera, allTheTime(diskGroupId, saveDays));
     if (result != 0) return result;
     recorder.camera_ = manager().find(camera);

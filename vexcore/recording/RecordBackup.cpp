@@ -1,8 +1,9 @@
 #include "vexcore/recording/RecordBackup.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordKeeping.h"
 
 namespace vexcore {
@@ -21,9 +22,9 @@ bool isGrowing(const TimelineFile& file) {
 
 int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
     const Disks backups = disks(true);
-    if (backups.empty()) return RecordNoRoot;
+    if (backups.empty()) return Result::RecordNoRoot;
     RecordTimeline timeline(backups, CameraChoice::wherever(source_));
-    if (!timeline.load()) return RecordNoData;
+    if (!timeline.load()) return Result::RecordNoData;
     for (const std::string& day : timeline.days()) {
         for (const TimelineFile& file : timeline.filesOf(day)) {
             if (isGrowing(file)) continue;
@@ -33,7 +34,7 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
             return result != 0 ? result : deleteRecords({file.disk}, folder, {entry.head.beginTime, entry.endTime()});
         }
     }
-    return RecordNoData;
+    return Result::RecordNoData;
 }
 
 /// The usable disks of the camera's group.
@@ -89,7 +90,7 @@ int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
 
 int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& goesOn) {
     const auto source = file.disk->open(file.path(), FileUse::Play);
-    if (source == nullptr) return RecordOpenFailed;
+    if (source == nullptr) return Result::RecordOpenFailed;
     const std::int64_t begin = file.entry->head.beginTime;
     const std::int64_t arrived = arrivedUntil(file);
     std::unique_ptr<RecordWriter> writer;
@@ -97,18 +98,18 @@ int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& go
     for (const IndexItem& item : file.entry->items) {
         if (begin + item.time < arrived) continue;
         packets.resize(item.size);
-        if (source->read(packets.data(), packets.size(), item.offset) != item.size) return RecordIoError;
+        if (source->read(packets.data(), packets.size(), item.offset) != item.size) return Result::RecordIoError;
         const RecordStretch stretch{begin + item.time, item.duration, item.size,  true,
                                     item.isKey,        item.isLocked, item.alarms};
-        int result = writer == nullptr ? RecordFileFull : writer->write(packets, stretch);
-        if (result == RecordFileFull) {
+        int result = writer == nullptr ? Result::RecordFileFull : writer->write(packets, stretch);
+        if (result == Result::RecordFileFull) {
             result = startFile(file, item, writer);
             if (result == 0) result = writer->write(packets, stretch);
         }
         if (result != 0) return result;
-        if (!goesOn()) return RecordNotReady;
+        if (!goesOn()) return Result::RecordNotReady;
     }
-    if (writer != nullptr && !writer->close()) return RecordWriteFailed;
+    if (writer != nullptr && !writer->close()) return Result::RecordWriteFailed;
     return 0;
 }
 

@@ -1,5 +1,7 @@
 #include "vexcore/RecordPolicyManager.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <atomic>
 #include <functional>
@@ -15,7 +17,6 @@
 #include "vexcore/recording/RecordedCamera.h"
 #include "vexcore/recording/SleeperThread.h"
 #include "vexcore/recording/StoringJob.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordConversion.h"
 #include "vexcore/storage/StorageParams.h"
 
@@ -234,7 +235,7 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     RecordInfo named = info;
     if (*named.getDeviceIP() == '\0') named.setDeviceIP(device.getDeviceIP());
     const RecordSource source = sourceOf(named);
-    if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
+    if (source.deviceId.empty() || sourceFolderName(source).empty()) return Result::InvalidDevice;
 
     const int oldGroup = state_->directories.groupOf(source).value_or(policy.getDiskGroupId());
     state_->directories.setPolicy({source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays()});

@@ -1,5 +1,7 @@
 #include "vexcore/recording/StoringJob.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -8,7 +10,6 @@
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/recording/RecordErrorText.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
@@ -103,11 +104,11 @@ std::int64_t StoringJob::work(bool isLast) {
 
         // When the others end, too, whoever found no room before would take the only file that one of them has.
         const bool isTooLate = lacksRoom_ && (isLast || next.hasEnded);
-        const int result = isTooLate ? RecordNoRoom : store(*next.group);
+        const int result = isTooLate ? Result::RecordNoRoom : store(*next.group);
         if (queue_->isOver(number_)) return Done;
-        lacksRoom_ = result == RecordNoRoom;
+        lacksRoom_ = result == Result::RecordNoRoom;
         if (result == 0) succeed();
-        if (result != 0 && result != RecordFrameDropped) {
+        if (result != 0 && result != Result::RecordFrameDropped) {
             fail(result);
             const bool isHopeless =
                 isLast || isTooLate || (next.hasEnded && quenor::Clock::steady() - failingSince_ > LastTries);
@@ -165,7 +166,7 @@ void StoringJob::succeed() {
 void StoringJob::fail(int result) {
     const std::int64_t now = quenor::Clock::steady();
     nextTry_ = now + RetryInterval;
-    if (result == RecordIoError) closeFile();
+    if (result == Result::RecordIoError) closeFile();
     if (failingSince_ != 0 && toldFailures_.insert(result).second)
         postAlarm(RecorderAlarm::WritingFails, std::to_string(result) + " " + recordErrorText(result));
     if (failingSince_ == 0) failingSince_ = now;
@@ -228,7 +229,7 @@ void StoringJob::postAlarm(int type, const std::string& description) const {
 void StoringJob::logOnce(int result, const std::string& text) {
     if (std::exchange(lastLogged_, result) == result) return;
     log_.logResult(result, text);
-    if (result == RecordNoRoom) CleanSpaceLog.write(sourceFolderName(sourceOf(source())), "cleanspace failed.");
+    if (result == Result::RecordNoRoom) CleanSpaceLog.write(sourceFolderName(sourceOf(source())), "cleanspace failed.");
 }
 
 /// Tells when the disk can't keep up, and when it has caught up.

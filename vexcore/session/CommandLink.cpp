@@ -1,5 +1,7 @@
 #include "vexcore/session/CommandLink.h"
 
+#include "vexcore/Results.h"
+
 #include <utility>
 
 #include "base/Settings.h"
@@ -39,18 +41,18 @@ int CommandLink::negotiate(const std::string& deviceId) {
     };
     if (const int result = exchange(buildCommand(modeQuery, {}, deviceId), take, Timeouts::send)) return result;
     CommandHead head;
-    if (!head.read(answer)) return -402;
+    if (!head.read(answer)) return Result::DamagedCommandHead;
     if (head.commandId != modeAnswer) {
         ResponseCommand response;
         if (const int result = response.read(answer)) return result;
         const int result = response.resultOf(modeQuery);
-        return result == 0 ? -501 : result;
+        return result == 0 ? Result::UnexpectedResponse : result;
     }
     const std::string text = answer.substr(CommandHead::length);
     CommunicationModeResponse mode;
-    if (!parseXmlString(text.substr(0, text.find('\0')), mode)) return -404;
+    if (!parseXmlString(text.substr(0, text.find('\0')), mode)) return Result::DamagedCommandBody;
     if (mode.getCommunicationMode() != overTls) return 0;
-    return transfer_.getSocket().sslConnect() ? 0 : -20;
+    return transfer_.getSocket().sslConnect() ? 0 : Result::TlsFailed;
 }
 
 int CommandLink::exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) {
@@ -88,7 +90,7 @@ int CommandLink::receiveAnswer(std::uint32_t first, std::string& answer, int tim
         answeredSessionId_ = head.channelId;
         return 0;
     } while (deadline.left() != 0);  // late ones may come faster than they are read
-    return -213;
+    return Result::NothingReceived;
 }
 
 /// Many devices repeat the number of a question; others say 0 or 1 each time, or count by themselves. The first answer
@@ -102,7 +104,7 @@ bool CommandLink::isLate(std::uint32_t first, std::uint32_t answered) {
 bool CommandLink::isClean() {
     std::string unasked;
     quenor::Endpoint from;
-    return !isSpoilt_ && transfer_.receiveCommand(unasked, 0, from) == -213 && !transfer_.hasPart();
+    return !isSpoilt_ && transfer_.receiveCommand(unasked, 0, from) == Result::NothingReceived && !transfer_.hasPart();
 }
 
 bool CommandLink::isForsaken() {
@@ -125,17 +127,17 @@ std::string CommandLink::writeReply(const std::string& command) const {
 }
 
 int CommandLink::receive(UdpCommandHead& head, std::string& command, int timeoutMs) {
-    return quenor::withinMemory("what a device says", [&] {
+    return quenor::withinMemory("what a device says", [&]() -> int {
         std::string packet;
         quenor::Endpoint from;
         if (const int result = transfer_.receiveCommand(packet, timeoutMs, from)) return result;
-        if (!head.read(packet)) return -231;
+        if (!head.read(packet)) return Result::DamagedHead;
         command = packet.substr(UdpCommandHead::length);
         if (!head.isCompressed) return 0;
         const std::size_t longest =
             isBrief_ ? quenor::StreamTransfer::longestBrief : quenor::Settings::instance().messageBytes;
         auto plain = unpackLzhuf(command, longest);
-        if (!plain) return -236;
+        if (!plain) return Result::CannotUnpack;
         command = std::move(*plain);
         return 0;
     });

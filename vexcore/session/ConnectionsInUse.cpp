@@ -1,5 +1,6 @@
 #include "vexcore/session/ConnectionsInUse.h"
 
+#include "vexcore/Results.h"
 #include "vexcore/session/DeviceConnection.h"
 
 namespace vexcore {
@@ -7,7 +8,7 @@ namespace vexcore {
 int ConnectionsInUse::use(DeviceConnection& connection, const std::function<int()>& task) {
     {
         const std::lock_guard guard(mutex_);
-        if (isClosed_) return -503;
+        if (isClosed_) return Result::NotOpen;
         connections_.insert(&connection);
     }
     const int result = task();

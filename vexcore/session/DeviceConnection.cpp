@@ -1,5 +1,7 @@
 #include "vexcore/session/DeviceConnection.h"
 
+#include "vexcore/Results.h"
+
 #include <utility>
 
 #include "base/net/AccessAddress.h"
@@ -13,11 +15,9 @@
 namespace vexcore {
 namespace {
 
-constexpr int noPrivilege = -512;
-
 bool isLackOfPrivilege(const std::string& answer) {
     ResponseCommand response;
-    return response.read(answer) == 0 && response.resultOf(response.command) == noPrivilege;
+    return response.read(answer) == 0 && response.resultOf(response.command) == Result::NoPrivilege;
 }
 
 }  // namespace
@@ -82,8 +82,9 @@ quenor::Endpoint DeviceConnection::getPeer() {
 /// After a failure. A closed connection has one reason, whatever it looked like.
 int DeviceConnection::giveUp(int result) {
     isUsable_ = false;
-    if (isClosed_) return -503;
-    const bool isBroken = result == -204 || result == -210 || result == -212;
+    if (isClosed_) return Result::NotOpen;
+    const bool isBroken =
+        result == Result::CannotConnect || result == Result::CannotSend || result == Result::ConnectionLost;
     if (session_ && isBroken) session_->doubt();
     return result;
 }
@@ -92,7 +93,7 @@ int DeviceConnection::connect() {
     const auto address = quenor::toEndpoint(quenor::accessAddressOf(device_, connectTimeoutMs_));
     {
         const std::lock_guard guard(linkMutex_);
-        if (isClosed_) return -503;
+        if (isClosed_) return Result::NotOpen;
         link_ = std::make_unique<CommandLink>(address.version,
                                               [this] { return session_ ? session_->getSessionId() : sessionId_; });
         link_->setBrief(isBrief_);
@@ -102,7 +103,7 @@ int DeviceConnection::connect() {
     if (const int result = link_->transfer().connectTimed(address, connectTimeoutMs_)) return giveUp(result);
     if (asksForMode_) {
         const int result = link_->negotiate(device_.getDeviceID());
-        if (result == -401) {
+        if (result == Result::OtherCommand) {
             asksForMode_ = false;
             return connect();
         }
@@ -129,11 +130,11 @@ int DeviceConnection::askForLogin() {
 }
 
 int DeviceConnection::prepare() {
-    if (isClosed_) return -503;
+    if (isClosed_) return Result::NotOpen;
     const bool isInDoubt = mayReconnect_ && isUsable_ && link_->isForsaken();
     if (isUsable_ && !isInDoubt && link_->isClean()) return secureLogin(false);
     isUsable_ = false;
-    if (!mayReconnect_) return -212;
+    if (!mayReconnect_) return Result::ConnectionLost;
     if (session_) session_->doubt();  // the device may have restarted
     const int result = connect();
     return result == 0 ? secureLogin(true) : result;
@@ -141,12 +142,11 @@ int DeviceConnection::prepare() {
 
 /// Sends a command, once more when the connection turns out to have ended before it left.
 int DeviceConnection::begin(const std::string& command) {
-    constexpr int notSent = -210;
     for (bool isSecond = false;; isSecond = true) {
         if (const int result = prepare()) return result;
         const int result = link_->send(command);
         if (result == 0) return 0;
-        if (const int failure = giveUp(result); failure != notSent || isSecond) return failure;
+        if (const int failure = giveUp(result); failure != Result::CannotSend || isSecond) return failure;
     }
 }
 
@@ -166,17 +166,17 @@ int DeviceConnection::exchange(const std::string& command, const AnswerTaker& ta
         refusal.clear();
         if (const int failure = begin(command)) return failure;
         if (const int failure = link_->takeAnswers(takeUnlessRefused, timeoutMs)) return giveUp(failure);
-        return refusal.empty() ? 0 : noPrivilege;
+        return refusal.empty() ? 0 : Result::NoPrivilege;
     });
-    if (result != noPrivilege || refusal.empty()) return result;
+    if (result != Result::NoPrivilege || refusal.empty()) return result;
     take(refusal);
     return 0;
 }
 
 int DeviceConnection::tell(const std::string& command, std::string_view behind) {
     const std::lock_guard turn(turn_);
-    if (isClosed_) return -503;
-    if (!isUsable_) return -210;
+    if (isClosed_) return Result::NotOpen;
+    if (!isUsable_) return Result::CannotSend;
     const int result = link_->send(command, behind);
     return result == 0 ? 0 : giveUp(result);
 }
@@ -198,11 +198,11 @@ void DeviceConnection::leaveTls() {
 int DeviceConnection::receiveMedia(std::span<char> room, int timeoutMs) {
     const quenor::PollDeadline deadline(timeoutMs);
     for (;;) {
-        if (isClosed_) return -503;
-        if (!isUsable_) return -212;
+        if (isClosed_) return Result::NotOpen;
+        if (!isUsable_) return Result::ConnectionLost;
         const int count = link_->transfer().receiveBytes(room.data(), static_cast<int>(room.size()), deadline.left());
-        if (count == quenor::QNSocket::timedOut) return -213;
-        if (count < 0) return giveUp(-212);
+        if (count == quenor::QNSocket::timedOut) return Result::NothingReceived;
+        if (count < 0) return giveUp(Result::ConnectionLost);
         if (!tlsRemainder_) return count;
         const std::size_t left = tlsRemainder_->strip(room.data(), static_cast<std::size_t>(count));
         if (left > 0) return static_cast<int>(left);
@@ -220,27 +220,26 @@ int DeviceConnection::receiveAll(std::span<char> room, int timeoutMs) {
 
 int DeviceConnection::sendMedia(std::string_view bytes, int timeoutMs) {
     const std::lock_guard turn(turn_);
-    if (isClosed_) return -503;
-    if (!isUsable_) return -210;
+    if (isClosed_) return Result::NotOpen;
+    if (!isUsable_) return Result::CannotSend;
     const int result = link_->transfer().sendCommand(bytes, {}, timeoutMs);
-    constexpr int noneSent = -211;
-    return result == 0 || result == noneSent ? result : giveUp(result);
+    return result == 0 || result == Result::SendingTookTooLong ? result : giveUp(result);
 }
 
 int DeviceConnection::sendSome(std::string_view bytes) {
     const std::lock_guard turn(turn_);
-    if (isClosed_) return -503;
-    if (!isUsable_) return -210;
+    if (isClosed_) return Result::NotOpen;
+    if (!isUsable_) return Result::CannotSend;
     const int count = link_->transfer().getSocket().sendNonBlocking(bytes.data(), static_cast<int>(bytes.size()));
     if (count == quenor::QNSocket::wouldBlock) return 0;
-    return count < 0 ? giveUp(-210) : count;
+    return count < 0 ? giveUp(Result::CannotSend) : count;
 }
 
 int DeviceConnection::hear(std::string& command, int timeoutMs) {
-    if (isClosed_) return -503;
-    if (!isUsable_) return -212;
+    if (isClosed_) return Result::NotOpen;
+    if (!isUsable_) return Result::ConnectionLost;
     const int result = link_->hear(command, timeoutMs);
-    return result == 0 || result == -213 ? result : giveUp(result);
+    return result == 0 || result == Result::NothingReceived ? result : giveUp(result);
 }
 
 std::string DeviceConnection::writeReply(const std::string& command) { return link_->writeReply(command); }

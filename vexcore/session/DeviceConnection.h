@@ -30,7 +30,7 @@ public:
 
     /// Connects and asks how the device wants to be talked to; over TLS, if it says so.
     int open(int timeoutMs = Timeouts::connect);
-    /// The same for a connection over which the account's name and password go.
+    /// Opens a connection over which the account's name and password go.
     int openForLogin(int timeoutMs);
     int exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) override;
     /// Whether only short answers are taken, as long as the device hasn't shown yet that it is what it says.
@@ -40,13 +40,13 @@ public:
     void neverReconnect() { mayReconnect_ = false; }
     /// Ends what other threads wait for, at once and for good. Later exchanges give -503.
     void close();
-    /// The same after a last command, which the device hears only if nobody waits for it.
+    /// Closes after a last command, which the device hears only if nobody waits for it.
     void close(const std::string& lastCommand);
 
     /// Sends a command that nothing answers, or that media answer, and bare bytes behind it.
     int tell(const std::string& command, std::string_view behind = {});
-    /// The same between exchanges: nothing of an earlier answer comes before the media, and no other exchange begins
-    /// before `receive` returns.
+    /// Sends a command that media answer, between exchanges: nothing of an earlier answer comes before the media, and
+    /// no other exchange begins before `receive` returns.
     int startMedia(
         const std::string& command, const std::function<int()>& receive = [] { return 0; });
 

@@ -3,6 +3,7 @@
 #include "platform/Poll.h"
 #include "vexcore/AVDescription.h"
 #include "vexcore/DeviceInfoEx.h"
+#include "vexcore/Results.h"
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/UdpCommandHead.h"
 #include "vexcore/session/DeviceConnection.h"
@@ -20,7 +21,7 @@ int receiveNext(DeviceConnection& connection, MediaPacketReader& packets, const 
                 int timeoutMs) {
     const quenor::PollDeadline deadline(timeoutMs);
     for (;;) {
-        if (const int result = next(); result != MediaPacketReader::NotYet) return result;
+        if (const int result = next(); result != Result::NothingReceived) return result;
         const int count = connection.receiveMedia(packets.room(), deadline.left());
         if (count < 0) return count;
         packets.received(static_cast<std::size_t>(count));

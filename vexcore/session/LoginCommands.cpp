@@ -1,5 +1,7 @@
 #include "vexcore/session/LoginCommands.h"
 
+#include "vexcore/Results.h"
+
 #include <chrono>
 #include <utility>
 
@@ -20,7 +22,6 @@ constexpr int logInCommand = 2, logOutCommand = 3, keepAliveCommand = 17;
 constexpr int quickConnectMs = 500;
 constexpr int quickAnswerMs = 2000;
 
-constexpr int busy = -517, busyForLong = -15;
 constexpr auto busyPause = 300ms;
 constexpr auto busyLimit = 5s;
 
@@ -61,8 +62,8 @@ int LoginCommands::logIn(const DeviceInfoEx& device, std::uint16_t& sessionId) {
     for (const auto begin = std::chrono::steady_clock::now();;) {
         constexpr std::uint16_t none = 0;
         const int result = talk(device, none, Timeouts::connect, ask);
-        if (result != busy) return result;
-        if (std::chrono::steady_clock::now() - begin > busyLimit) return busyForLong;
+        if (result != Result::LoginUnderWay) return result;
+        if (std::chrono::steady_clock::now() - begin > busyLimit) return Result::TookTooLong;
         std::unique_lock lock(mutex_);
         closed_.wait_for(lock, busyPause, [this] { return isClosed_; });
     }
@@ -87,7 +88,8 @@ int LoginCommands::keepAlive(CommandChannel& channel, const DeviceInfoEx& device
     SessionNumber number;
     number.setNumber(sessionId);
     const int result = exchangeOver(channel, device, answerMs).send(keepAliveCommand, number);
-    const bool isUnknown = result == -401 || result == -506;  // such a device only refuses what needs the login
+    const bool isUnknown = result == Result::OtherCommand ||
+                           result == Result::NotSupported;  // such a device only refuses what needs the login
     return isUnknown ? 0 : result;
 }
 

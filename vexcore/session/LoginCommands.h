@@ -22,7 +22,7 @@ public:
     int logIn(const DeviceInfoEx& device, std::uint16_t& sessionId);
     int logOut(const DeviceInfoEx& device, std::uint16_t sessionId);
     int keepAlive(const DeviceInfoEx& device, std::uint16_t sessionId);
-    /// The same over a connection that there is.
+    /// Logs out over a connection that there is.
     static int logOut(CommandChannel& channel, const DeviceInfoEx& device);
     static int keepAlive(CommandChannel& channel, const DeviceInfoEx& device, std::uint16_t sessionId, int answerMs);
     /// Sends a command that nothing answers; `then` may go on over the same connection.

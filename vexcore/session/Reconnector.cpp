@@ -1,5 +1,7 @@
 #include "vexcore/session/Reconnector.h"
 
+#include "vexcore/Results.h"
+
 #include <utility>
 
 #include "vexcore/session/Refusals.h"
@@ -42,9 +44,8 @@ std::shared_ptr<SecuritySession> Reconnector::hold(const DeviceInfoEx& device) {
 
 int Reconnector::connect(const DeviceInfoEx& device, const std::function<int()>& open) {
     using Wish = SecuritySession::Wish;
-    constexpr int closedHere = -503;
     const auto session = hold(device);
-    if (!session) return closedHere;
+    if (!session) return Result::NotOpen;
     const Wish wish = isRepeated_.exchange(true) ? Wish::repeated : Wish::ofApplication;
     const int result = session->secure({isEnded_, {}}, wish);
     return result == 0 ? open() : result;

@@ -1,5 +1,7 @@
 #include "vexcore/session/Refusals.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 namespace vexcore {
@@ -11,14 +13,18 @@ constexpr struct {
     int code;
     Refusal meaning;
 } meanings[] = {
-    {-2, Refusal::none},     // this computer has no memory
-    {-12, Refusal::none},    // or no thread to give
-    {-15, Refusal::isBusy},  // with another log-in, for as long as we wait
-    {-18, Refusal::none},    // TLS is needed, and the device wants none
-    {-20, Refusal::none},    // no connection over TLS
-    {-503, Refusal::none},   // closed here
-    {-507, Refusal::ofAccount}, {-508, Refusal::ofAccount}, {-511, Refusal::isBusy},
-    {-515, Refusal::ofAccount}, {-516, Refusal::isBusy},    {-517, Refusal::isBusy},
+    {Result::NoRoom, Refusal::none},         // this computer has no memory
+    {Result::NoThread, Refusal::none},       // or no thread to give
+    {Result::TookTooLong, Refusal::isBusy},  // with another log-in, for as long as we wait
+    {Result::TlsNeeded, Refusal::none},      // TLS is needed, and the device wants none
+    {Result::TlsFailed, Refusal::none},      // no connection over TLS
+    {Result::NotOpen, Refusal::none},        // closed here
+    {Result::WrongUserName, Refusal::ofAccount},
+    {Result::WrongPassword, Refusal::ofAccount},
+    {Result::TooManyConnections, Refusal::isBusy},
+    {Result::UserLocked, Refusal::ofAccount},
+    {Result::UserLoggedInElsewhere, Refusal::isBusy},
+    {Result::LoginUnderWay, Refusal::isBusy},
 };
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "vexcore/RemoteObject.h"
 
+#include "vexcore/Results.h"
+
 #include <atomic>
 #include <mutex>
 #include <optional>
@@ -30,7 +32,7 @@ struct RemoteObject::State {
     mutable std::mutex mutex;            // for a moment, never over the network
     DeviceInfoEx device;                 // of the next open
     std::optional<DeviceInfoEx> opened;  // while it is open
-    int resultWhenClosed = -503;
+    int resultWhenClosed = Result::NotOpen;
     int timeoutMs = Timeouts::answer;
     std::uint8_t kind = cameraKind;
 
@@ -76,7 +78,7 @@ int RemoteObject::open() {
     DeviceInfoEx device;
     {
         const std::lock_guard guard(state.mutex);
-        if (state.isOpening || state.session) return -505;
+        if (state.isOpening || state.session) return Result::Busy;
         state.isOpening = true;
         state.isCancelled = false;
         device = state.device;
@@ -104,7 +106,7 @@ int RemoteObject::open() {
     state.opened.reset();
     lock.unlock();
     if (session) logins.release(session);
-    return result == 0 ? -503 : result;
+    return result == 0 ? Result::NotOpen : result;
 }
 
 void RemoteObject::close() {

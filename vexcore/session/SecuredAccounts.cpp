@@ -2,13 +2,10 @@
 
 #include "base/Settings.h"
 #include "base/log/DebugPrinter.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
-namespace {
-
-constexpr int needsTls = -18;
-
-}  // namespace
+namespace {}  // namespace
 
 /// Connections may be made until the very end of the process.
 SecuredAccounts& SecuredAccounts::getInstance() {
@@ -48,12 +45,12 @@ int SecuredAccounts::allowClearText(const DeviceInfoEx& device) {
     const char* const address = device.getDeviceAddr().getIP();
     if (quenor::Settings::instance().tlsOnly) {
         quenor::DebugPrinter::print(1, "%s wants no TLS, and the settings allow nothing else\n", address);
-        return needsTls;
+        return Result::TlsNeeded;
     }
     if (!contains(device)) return 0;
     quenor::DebugPrinter::print(1, "%s wants no TLS any more, so the account that went there over TLS is kept back\n",
                                 address);
-    return needsTls;
+    return Result::TlsNeeded;
 }
 
 }  // namespace vexcore

@@ -18,7 +18,7 @@ public:
     static SecuredAccounts& getInstance();
 
     void remember(const DeviceInfoEx& device);
-    /// It was switched on or off at the device, which may go on as before until it restarts.
+    /// TLS was switched on or off at the device, which may go on as before until it restarts.
     void setTls(const DeviceInfoEx& device, bool on);
     /// Whether a device may be talked to in the clear: 0, or -18.
     int allowClearText(const DeviceInfoEx& device);

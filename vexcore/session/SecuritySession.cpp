@@ -3,18 +3,13 @@
 #include "base/log/DebugPrinter.h"
 #include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
+#include "vexcore/Results.h"
 #include "vexcore/session/LoginCommands.h"
 #include "vexcore/session/Refusals.h"
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
-namespace {
-
-constexpr int noPrivilege = -512;
-constexpr int closedHere = -503;
-constexpr int noThread = -12;
-
-}  // namespace
+namespace {}  // namespace
 
 /// Others wait for its result, or look again when that is 0.
 struct SecuritySession::Attempt {
@@ -39,7 +34,7 @@ int SecuritySession::secure(const User& user, Wish wish) {
         }
         if (result != 0) return result;
     }
-    return closedHere;
+    return Result::NotOpen;
 }
 
 void SecuritySession::doubt() {
@@ -50,14 +45,14 @@ void SecuritySession::doubt() {
 int SecuritySession::use(User& user, const std::function<int()>& send) {
     int result = send();
     std::uint16_t refused = 0;
-    if (result == noPrivilege) {
+    if (result == Result::NoPrivilege) {
         change(State::sound, State::inDoubt);
         if (const int failure = secure(user, Wish::repeated)) return failure;
         refused = sessionId_;
         result = send();
     }
     // Some devices say of every session id that they know it.
-    const bool mayLogIn = result == noPrivilege && !std::exchange(user.hasLoggedInAnew, true);
+    const bool mayLogIn = result == Result::NoPrivilege && !std::exchange(user.hasLoggedInAnew, true);
     if (mayLogIn) result = useNewLogin(user, refused, send);
     if (result == 0) {
         isProven_ = true;
@@ -75,11 +70,11 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
         lock.unlock();
         return send();
     }
-    if (quenor::Clock::steady() < refusedUntil_) return noPrivilege;
+    if (quenor::Clock::steady() < refusedUntil_) return Result::NoPrivilege;
     const bool isFormerGood = isProven_;
     const AttemptPointer attempt = startLogIn();
     isOnTrial_ = true;
-    int result = await(lock, attempt, user.isClosed) == 0 ? 0 : noPrivilege;
+    int result = await(lock, attempt, user.isClosed) == 0 ? 0 : Result::NoPrivilege;
     attempt->isUnwanted = !attempt->isDone;
     const std::uint16_t fresh = sessionId_;
     if (result == 0) {
@@ -104,7 +99,7 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
 int SecuritySession::await(std::unique_lock<std::mutex>& lock, AttemptPointer attempt,
                            const std::atomic<bool>& isClosed) {
     changed_.wait(lock, [&] { return isClosed || attempt->isDone; });
-    return attempt->isDone ? attempt->result : closedHere;
+    return attempt->isDone ? attempt->result : Result::NotOpen;
 }
 
 void SecuritySession::wake() {
@@ -127,7 +122,7 @@ int SecuritySession::examine(std::unique_lock<std::mutex>& lock, const std::func
     lock.lock();
     learn(asked, answer);
     const int silence = isSilence(answer) ? answer : 0;
-    finish(attempt, silence == closedHere ? 0 : silence);  // his end says nothing about the device
+    finish(attempt, silence == Result::NotOpen ? 0 : silence);  // his end says nothing about the device
     return silence;
 }
 
@@ -153,7 +148,7 @@ int SecuritySession::keepAlive() {
 SecuritySession::AttemptPointer SecuritySession::startLogIn() {
     const auto attempt = attempt_ = std::make_shared<Attempt>();
     if (!commands_.start("LogIn", [self = shared_from_this(), attempt] { self->logIn(attempt); })) {
-        finish(attempt, noThread);
+        finish(attempt, Result::NoThread);
     }
     return attempt;
 }

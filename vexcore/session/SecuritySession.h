@@ -54,7 +54,7 @@ public:
 
     /// Asks the device over a connection apart from all others: 0, or why it isn't sure.
     int keepAlive();
-    /// The same question for a User.
+    /// Asks whether the login holds, for a User.
     int askApart();
     /// Sends a command that nothing answers, apart too; unless the session id is another one by now. `then` may go on
     /// over the same connection.

@@ -1,5 +1,7 @@
 #include "vexcore/session/SecuritySessionManager.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <string_view>
 #include <utility>
@@ -86,7 +88,7 @@ std::shared_ptr<SecuritySession> SecuritySessionManager::join(const DeviceInfoEx
 int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled,
                                     std::shared_ptr<SecuritySession>& out) {
     auto session = join(device);
-    if (!session) return -503;
+    if (!session) return Result::NotOpen;
     const int result = session->secure({isCancelled, {}}, SecuritySession::Wish::ofApplication);
     if (result == 0) {
         out = std::move(session);

@@ -28,7 +28,7 @@ public:
 
     /// Holds the account's login, whatever its state; null when the program ends.
     std::shared_ptr<SecuritySession> join(const DeviceInfoEx& device);
-    /// The same, logging in if need be. `isCancelled` with wake() ends the wait with -503.
+    /// Holds the account's login, logging in if need be. `isCancelled` with wake() ends the wait with -503.
     int acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled,
                 std::shared_ptr<SecuritySession>& out);
     void wake();
@@ -41,12 +41,12 @@ public:
     /// takes longer goes on behind the caller's back. Whom a goodbye doesn't reach is told later.
     void release(const std::vector<Goodbye>& goodbyes) { sayGoodbye(goodbyes, true); }
     void release(const std::shared_ptr<SecuritySession>& session) { release({Goodbye{session}}); }
-    /// The same without waiting.
+    /// Gives a hold back without waiting.
     void leave(const std::shared_ptr<SecuritySession>& session) { sayGoodbye({Goodbye{session}}, false); }
 
     /// What its thread does every few seconds: tells the devices that have heard nothing for half a minute. Gives 0.
     int keepAlive() { return keepAlive(quietLimit); }
-    /// The same for those that have heard nothing for so many microseconds.
+    /// Tells the devices that have heard nothing for so many microseconds.
     int keepAlive(std::int64_t quietTime);
 
     /// The device has given a session id to this login, so no other one has it any more.

@@ -1,5 +1,7 @@
 #include "vexcore/session/Worker.h"
 
+#include "vexcore/Results.h"
+
 #include <condition_variable>
 #include <map>
 #include <mutex>
@@ -118,7 +120,7 @@ int Worker::start(const std::string& name, Work work) {
     const auto fresh = std::make_shared<Run>();
     {
         const std::lock_guard guard(mutex_);
-        if (isRunning(run_)) return -11;
+        if (isRunning(run_)) return Result::RunsAlready;
         work.prepare();
         fresh->halt = std::move(work.halt);
         run_ = fresh;
@@ -126,7 +128,7 @@ int Worker::start(const std::string& name, Work work) {
     std::function<void()> run = [fresh, run = std::move(work.run)]() mutable { fresh->work(run); };
     if (Threads::getInstance().start(name, std::move(run), [fresh] { fresh->callHalt(); })) return 0;
     fresh->end();
-    return -12;
+    return Result::NoThread;
 }
 
 void Worker::stop() {

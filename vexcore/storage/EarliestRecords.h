@@ -21,7 +21,7 @@ public:
     using Search = std::function<std::vector<OldRecord>()>;
     explicit EarliestRecords(Search search) : search_(std::move(search)) {}
 
-    /// It stays the answer until somebody says what became of it.
+    /// The earliest recording. It stays the answer until somebody says what became of it.
     std::optional<OldRecord> first();
     /// Looks for more before somebody needs it, when fewer are left.
     void keepReady(std::size_t count);

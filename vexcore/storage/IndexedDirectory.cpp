@@ -1,11 +1,12 @@
 #include "vexcore/storage/IndexedDirectory.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordRepair.h"
 #include "vexcore/storage/StorageParams.h"
 
@@ -129,7 +130,7 @@ int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& plac
 }
 
 int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) {
-    int result = RecordNoFreeFile;
+    int result = Result::RecordNoFreeFile;
     {
         const std::lock_guard guard(fileMutex_);
         if (!settle(record, removeFile(record))) return result;
@@ -140,9 +141,9 @@ int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& requ
 }
 
 int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) {
-    if (!isPrepared_) return RecordNoDirectory;
+    if (!isPrepared_) return Result::RecordNoDirectory;
     const std::string folder = sourceFolderName(request.source);
-    if (folder.empty()) return RecordInvalidDevice;
+    if (folder.empty()) return Result::InvalidDevice;
     const std::int64_t sizeLimit = StorageParams::instance().limitOf(fileSize_);
     place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, sizeLimit, true, {}};
     if (request.isCopy) place.index = IndexKind::Backup;
@@ -154,7 +155,7 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     };
     // Where others have filled the disk, files that wait make room for the index.
     while (!prepareDay()) {
-        if (!isFull() || pool_.shrink(1) == 0) return RecordIoError;
+        if (!isFull() || pool_.shrink(1) == 0) return Result::RecordIoError;
     }
     if (request.mayContinue) {
         place.entry = lastEntry(request, place.day);

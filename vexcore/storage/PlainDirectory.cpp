@@ -1,12 +1,13 @@
 #include "vexcore/storage/PlainDirectory.h"
 
+#include "vexcore/Results.h"
+
 #include <iterator>
 #include <map>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
@@ -78,16 +79,16 @@ bool PlainDirectory::measure() {
 }
 
 int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
-    if (!isPrepared_) return RecordNotReady;
+    if (!isPrepared_) return Result::RecordNotReady;
     const std::string folder = sourceFolderName(request.source);
-    if (folder.empty()) return RecordInvalidDevice;
+    if (folder.empty()) return Result::InvalidDevice;
     place = RecordPlace();
     place.disk = disk_;
     place.day = {disk_->root(), folder, dayName(request.time)};
     place.head.beginTime = request.time;
     place.sizeLimit = settings().fileSize;
     place.hasIndex = false;
-    return nameFile(place, recordFileName(folder, request.time)) ? 0 : RecordNameFailed;
+    return nameFile(place, recordFileName(folder, request.time)) ? 0 : Result::RecordNameFailed;
 }
 
 void PlainDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {

@@ -27,7 +27,7 @@ KeyPicture findKeyAfter(DiskFile& file, const IndexEntry& entry, std::int64_t ti
 KeyPicture findNextKey(DiskFile& file, const IndexEntry& entry, std::int64_t offset);
 KeyPicture findPreviousKey(DiskFile& file, const IndexEntry& entry, std::int64_t offset);
 
-/// The same entry, in which an item begins with that key picture.
+/// A copy of the entry, in which an item begins with that key picture.
 std::shared_ptr<const IndexEntry> withKey(const IndexEntry& entry, const KeyPicture& key);
 
 }  // namespace vexcore

@@ -36,7 +36,7 @@ struct CameraChoice {
     /// This camera at this address.
     CameraChoice(const RecordSource& source)
         : deviceId(source.deviceId), deviceIp(source.deviceIp), camera(source.camera) {}
-    /// The same at all the addresses that it had.
+    /// A camera at all the addresses that it had.
     static CameraChoice wherever(const RecordSource& source) {
         CameraChoice choice(source);
         choice.deviceIp = std::nullopt;

@@ -1,11 +1,12 @@
 #include "vexcore/storage/RecordDirectories.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordRoom.h"
 
 namespace vexcore {
@@ -116,7 +117,7 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
         const std::lock_guard guard(mutex_);
         const auto found = std::find_if(policies_.begin(), policies_.end(),
                                         [&](const SourcePolicy& p) { return p.source.isSameCamera(request.source); });
-        if (found == policies_.end()) return RecordNoPolicy;
+        if (found == policies_.end()) return Result::RecordNoPolicy;
         policy = *found;
         const std::size_t count = places_.size();
         std::size_t first = lastUsed_;
@@ -132,11 +133,11 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
         }
         lastUsed_ = first;
     }
-    if (!hasGroup) return RecordNoGroup;
+    if (!hasGroup) return Result::RecordNoGroup;
     std::stable_partition(candidates.begin(), candidates.end(),
                           [](const auto& candidate) { return candidate->writeSpeed() < BusySpeed; });
     std::erase_if(candidates, [](const auto& candidate) { return !candidate->isUsable(); });
-    if (candidates.empty()) return RecordNoUsableDirectory;
+    if (candidates.empty()) return Result::RecordNoUsableDirectory;
     const auto isHanging = [](const auto& candidate) { return candidate->isHanging(); };
     if (!std::all_of(candidates.begin(), candidates.end(), isHanging)) std::erase_if(candidates, isHanging);
     std::stable_partition(candidates.begin(), candidates.end(),
@@ -144,7 +145,7 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
 
     for (const auto& candidate : candidates) candidate->follow({policy});
     const int result = findRoom(candidates, request, policy.isCycle, place, directory);
-    if (result == RecordNoRoom) tellFull(candidates);
+    if (result == Result::RecordNoRoom) tellFull(candidates);
     if (result != 0) return result;
     const std::lock_guard guard(mutex_);
     const auto used =

@@ -1,5 +1,7 @@
 #include "vexcore/storage/RecordDirectory.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -12,7 +14,6 @@
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/IndexedDirectory.h"
 #include "vexcore/storage/PlainDirectory.h"
-#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
@@ -95,7 +96,7 @@ bool RecordDirectory::settle(const OldRecord& record, bool isGone) {
 
 int RecordDirectory::replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) {
     // Where files have no equal size, it takes more than one now and then.
-    return recycle(record) && hasRoom() ? createFile(request, place) : RecordNoFreeFile;
+    return recycle(record) && hasRoom() ? createFile(request, place) : Result::RecordNoFreeFile;
 }
 
 bool RecordDirectory::nameFile(RecordPlace& place, const std::string& name) {

@@ -66,7 +66,7 @@ public:
     std::optional<OldRecord> earliest() { return earliest_.first(); }
     /// May take long: deletes it and keeps its room. False for one that is locked or in use.
     bool recycle(const OldRecord& record);
-    /// The same, and makes a file in that room, which nobody else takes in between.
+    /// Recycles a recording and makes a file in its room, which nobody else takes in between.
     virtual int replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place);
     /// When the newest recording was made that the disk holds, to the day; 0 for none.
     virtual std::int64_t newestDay() const { return 0; }

@@ -1,10 +1,11 @@
 #include "vexcore/storage/RecordKeeping.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordPool.h"
 
 namespace vexcore {
@@ -13,7 +14,7 @@ namespace {
 /// Calls `work` for each day that may hold something of the time.
 template <typename Work>
 int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, int failure, Work work) {
-    if (disks.empty()) return RecordNoRoot;
+    if (disks.empty()) return Result::RecordNoRoot;
     int result = 0;
     for (const auto& disk : disks) {
         // Nothing was ever recorded there.
@@ -23,7 +24,7 @@ int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& tim
             return true;
         };
         if (!forEachDay(*disk, cameras, time.firstDay(), time.lastDay(), visit) && result == 0)
-            result = RecordNoDayList;
+            result = Result::RecordNoDayList;
     }
     return result;
 }
@@ -93,12 +94,13 @@ int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const Time
     const auto lock = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
         return lockDay(disk, day, seconds, locked, count);
     };
-    const int result = forDays(disks, cameras, seconds, locked ? RecordLockFailed : RecordUnlockFailed, lock);
-    return result == 0 && locked && count == 0 ? RecordNoData : result;
+    const int result =
+        forDays(disks, cameras, seconds, locked ? Result::RecordLockFailed : Result::RecordUnlockFailed, lock);
+    return result == 0 && locked && count == 0 ? Result::RecordNoData : result;
 }
 
 int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time) {
-    if (!time.end) return RecordInvalidDate;
+    if (!time.end) return Result::RecordInvalidDate;
     const auto erase = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
         bool done = true;
         for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
@@ -117,7 +119,7 @@ int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpa
         if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
         return done;
     };
-    return forDays(disks, cameras, time, RecordIoError, erase);
+    return forDays(disks, cameras, time, Result::RecordIoError, erase);
 }
 
 bool deleteRecordFiles(const Disks& disks, const std::vector<std::string>& names) {
@@ -131,19 +133,19 @@ bool deleteRecordFiles(const Disks& disks, const std::vector<std::string>& names
 }
 
 int clearDevice(const Disks& disks, const std::string& deviceId) {
-    if (disks.empty()) return RecordNoRoot;
-    if (deviceId.empty() || !isNamePart(deviceId)) return RecordInvalidDevice;
+    if (disks.empty()) return Result::RecordNoRoot;
+    if (deviceId.empty() || !isNamePart(deviceId)) return Result::InvalidDevice;
     CameraChoice device;
     device.deviceId = deviceId;
     int result = 0;
     for (const auto& disk : disks) {
         std::vector<std::string> folders;
-        if (!listSources(*disk, device, folders) && result == 0) result = RecordNoDeviceList;
+        if (!listSources(*disk, device, folders) && result == 0) result = Result::RecordNoDeviceList;
         for (const std::string& folder : folders) {
             const std::string path = RecordDay::recordFolder(disk->root()) + "/" + folder;
             std::string cleared = path + "_move";
             while (disk->presenceOf(cleared) == Disk::Presence::Yes) cleared += "_move";  // one that isn't emptied yet
-            if ((isUsed(*disk, folder) || !disk->move(path, cleared)) && result == 0) result = RecordIoError;
+            if ((isUsed(*disk, folder) || !disk->move(path, cleared)) && result == 0) result = Result::RecordIoError;
         }
     }
     return result;

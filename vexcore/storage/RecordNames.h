@@ -30,7 +30,7 @@ bool isNamePart(const std::string& text);
 std::string sourceFolderName(const RecordSource& source);
 /// Reads a name from its end, as device ids may hold "_". Folders that were cleared, "..._3_move", give nothing.
 std::optional<RecordSource> parseSourceFolder(const std::string& name);
-/// The same for a folder that was cleared. When another one waits to be emptied, it ends in "_move_move".
+/// Reads the name of a folder that was cleared. When another one waits to be emptied, it ends in "_move_move".
 std::optional<RecordSource> parseClearedFolder(const std::string& name);
 
 /// As in "2024-01-31".

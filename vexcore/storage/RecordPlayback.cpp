@@ -1,11 +1,12 @@
 #include "vexcore/storage/RecordPlayback.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "platform/Clock.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/StorageParams.h"
 
 namespace vexcore {
@@ -23,14 +24,14 @@ void forgetMissing(const TimelineFile& file) {
 
 int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan& time) {
     close();
-    if (!camera.isOneCamera()) return RecordInvalidDevice;
-    if (disks.empty()) return RecordNoRoot;
+    if (!camera.isOneCamera()) return Result::InvalidDevice;
+    if (disks.empty()) return Result::RecordNoRoot;
     const bool allFailed =
         std::all_of(disks.begin(), disks.end(), [](const auto& d) { return d->state() == Disk::Failed; });
-    if (allFailed) return RecordDiskUnknown;
+    if (allFailed) return Result::RecordDiskUnknown;
     timeline_ = std::make_unique<RecordTimeline>(std::move(disks), camera, time);
     time_ = time;
-    return timeline_->load() ? start(time.begin) : RecordNoDeviceList;
+    return timeline_->load() ? start(time.begin) : Result::RecordNoDeviceList;
 }
 
 void RecordPlayback::close() {
@@ -91,7 +92,7 @@ int RecordPlayback::start(std::int64_t time) {
             return 0;
         }
     }
-    return RecordNoData;
+    return Result::RecordNoData;
 }
 
 /// False for a file that can't be opened: its disk may have gone, and playback goes on with the next one.
@@ -165,14 +166,14 @@ bool RecordPlayback::grow() {
 }
 
 int RecordPlayback::read(char* buffer, int length) {
-    if (file_ == nullptr) return RecordNotOpen;
+    if (file_ == nullptr) return Result::RecordNotOpen;
     if (buffer == nullptr || length <= 0) return 0;
     while (offset_ >= endOffset_) {
         const bool isOver = time_.isCutAt(entry().endTime());
         // Behind the last file that was known, others may have begun since.
         const bool isNewest = !isOver && current_ + 1 == files_.size();
         if (isNewest ? grow() : enterNext()) continue;
-        return !isOver && timeline_->isGrowingSince(day_) ? NotReady : 0;
+        return !isOver && timeline_->isGrowingSince(day_) ? Result::NotReady : 0;
     }
     const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);
     const std::int64_t count = readPackets(reinterpret_cast<std::uint8_t*>(buffer), wanted);
@@ -183,7 +184,7 @@ int RecordPlayback::read(char* buffer, int length) {
     }
     if (count <= 0) {
         offset_ = endOffset_;  // what follows on other disks can still be played
-        return RecordIoError;
+        return Result::RecordIoError;
     }
     lastOffset_ = offset_;
     offset_ += count;
@@ -214,7 +215,7 @@ void RecordPlayback::seek(std::int64_t offset) {
 }
 
 int RecordPlayback::locateTime(std::int64_t time) {
-    if (file_ == nullptr) return RecordNotOpen;
+    if (file_ == nullptr) return Result::RecordNotOpen;
     time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
     if (time < entry().head.beginTime || time >= entry().endTime()) {
         // The present file stays open when there is none for that time.
@@ -231,14 +232,14 @@ int RecordPlayback::locateTime(std::int64_t time) {
 }
 
 int RecordPlayback::locateNextKey() {
-    if (file_ == nullptr) return RecordNotOpen;
+    if (file_ == nullptr) return Result::RecordNotOpen;
     learnKey(current_, [&](DiskFile& file, const IndexEntry& entry) { return findNextKey(file, entry, offset_); });
     for (const IndexItem& item : entry().items) {
         if (!item.isKey || item.offset <= offset_ || item.offset >= endOffset_) continue;
         seek(item.offset);
         return 0;
     }
-    return enterNext() ? 0 : RecordReadEnd;
+    return enterNext() ? 0 : Result::RecordReadEnd;
 }
 
 int RecordPlayback::seekKeyBefore(std::int64_t offset) {
@@ -253,23 +254,23 @@ int RecordPlayback::seekKeyBefore(std::int64_t offset) {
             seek(key->offset);
             return 0;
         }
-        if (!enterPrevious()) return RecordBeforeBegin;
+        if (!enterPrevious()) return Result::RecordBeforeBegin;
         offset = entry().dataSize();
     }
 }
 
 int RecordPlayback::locatePreviousKey() {
-    if (file_ == nullptr) return RecordNotOpen;
+    if (file_ == nullptr) return Result::RecordNotOpen;
     return seekKeyBefore(lastOffset_ < offset_ ? lastOffset_ : offset_);
 }
 
 int RecordPlayback::locatePreviousKey(std::int64_t time) {
-    if (file_ == nullptr) return RecordNotOpen;
-    if (time <= time_.begin) return RecordBeforeBegin;
+    if (file_ == nullptr) return Result::RecordNotOpen;
+    if (time <= time_.begin) return Result::RecordBeforeBegin;
     const int found = locateTime(time);
-    if (found != 0 && found != RecordNoData) return found;
+    if (found != 0 && found != Result::RecordNoData) return found;
     // Behind everything, the last picture is the one before that time.
-    if (found == RecordNoData) {
+    if (found == Result::RecordNoData) {
         while (enterNext()) {
         }
         return seekKeyBefore(entry().dataSize());

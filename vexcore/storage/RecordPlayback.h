@@ -14,8 +14,6 @@ namespace vexcore {
 /// number of bytes or a record code. One thread uses it at a time.
 class RecordPlayback {
 public:
-    static constexpr int NotReady = -9;  // the camera is being recorded, and there is no more yet
-
     /// Begins with the last key picture at or before the asked time, or with the next recording.
     int open(Disks disks, const CameraChoice& camera, const TimeSpan& time);
     void close();

@@ -1,10 +1,11 @@
 #include "vexcore/storage/RecordPool.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <cstdio>
 
 #include "base/text/Numbers.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordNames.h"
 #include "vexcore/storage/StorageParams.h"
 
@@ -160,9 +161,9 @@ int RecordPool::take(const std::function<std::string(int number)>& path) {
     while (free_ <= 0 && make()) continue;
     // Other processes delete recordings too, and put the files where this one finds them.
     int result = takeKnown(path);
-    if (result == RecordNoFreeFile && disk_->state() != Disk::Failed && find()) result = takeKnown(path);
+    if (result == Result::RecordNoFreeFile && disk_->state() != Disk::Failed && find()) result = takeKnown(path);
     // Where one could still be made and can't now, deleting something doesn't help.
-    return result == RecordNoFreeFile && isMissingFiles() ? RecordIoError : result;
+    return result == Result::RecordNoFreeFile && isMissingFiles() ? Result::RecordIoError : result;
 }
 
 /// Not when the process has no descriptors left. Whether a single file can be opened says nothing about the others.
@@ -185,15 +186,15 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
         const bool isTaken =
             isThere && disk_->clear(waiting.path, fileSize_) && disk_->move(waiting.path, path(waiting.number));
         const bool hasFailed = !isTaken && disk_->state() == Disk::Failed;
-        if (isThere && !isTaken && !hasFailed && !canOpenFiles()) return RecordIoError;
+        if (isThere && !isTaken && !hasFailed && !canOpenFiles()) return Result::RecordIoError;
         files.erase(file);
         count();
         if (isTaken) return 0;
         if (!hasFailed) continue;
         ++failures_[waiting.path];
-        return RecordIoError;
+        return Result::RecordIoError;
     }
-    return RecordNoFreeFile;
+    return Result::RecordNoFreeFile;
 }
 
 bool RecordPool::give(const std::string& path) {

@@ -1,5 +1,7 @@
 #include "vexcore/RecordRetriever.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <functional>
 
@@ -9,7 +11,6 @@
 #include "vexcore/disks/DiskWorkers.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/domain/TimeForms.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordConversion.h"
 #include "vexcore/storage/RecordKeeping.h"
 #include "vexcore/storage/RecordPlayback.h"
@@ -20,7 +21,6 @@
 namespace vexcore {
 namespace {
 
-constexpr int FileMissing = -101;
 constexpr int NoFileOpen = -712;
 
 /// The directories that an application has named, each watched by a thread of its own.
@@ -166,16 +166,16 @@ int RecordRetriever::open(const char* fileName) {
     close();
     state_->byName = true;
     const Disks disks = plain();
-    if (disks.empty()) return RecordNoRoot;
+    if (disks.empty()) return Result::RecordNoRoot;
     const auto name = parseRecordFileName(fileName == nullptr ? "" : fileName);
-    if (!name) return RecordInvalidFileName;
+    if (!name) return Result::RecordInvalidFileName;
     for (const auto& disk : disks) {
         const RecordDay day{disk->root(), sourceFolderName(name->source), dayName(name->beginTime)};
         state_->disk = disk;
         state_->file = disk->open(day.file(fileName), FileUse::Play);
         if (state_->file != nullptr) return 0;
     }
-    return FileMissing;
+    return Result::NoSuchFile;
 }
 
 int RecordRetriever::read(char* buffer, int length) {
@@ -184,9 +184,9 @@ int RecordRetriever::read(char* buffer, int length) {
         const Disks disks = all();
         const bool isKnown =
             std::any_of(disks.begin(), disks.end(), [&](const auto& disk) { return disk->root() == root; });
-        const int count = root.empty() || isKnown ? state_->playback.read(buffer, length) : RecordDirectoriesChanged;
-        if (count < 0 && count != RecordPlayback::NotReady)
-            QueryLog.write("", "read failed nRet:" + std::to_string(count));
+        const int count =
+            root.empty() || isKnown ? state_->playback.read(buffer, length) : Result::RecordDirectoriesChanged;
+        if (count < 0 && count != Result::NotReady) QueryLog.write("", "read failed nRet:" + std::to_string(count));
         return count;
     }
     if (state_->file == nullptr) return NoFileOpen;
@@ -244,7 +244,7 @@ int RecordRetriever::queryRecordDays(const RecordInfo& record, std::set<std::str
 int RecordRetriever::queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days) {
     days.clear();
     const auto isNobody = [](const RecordInfo& record) { return *record.getDeviceId() == '\0'; };
-    if (records.empty() || std::any_of(records.begin(), records.end(), isNobody)) return RecordInvalidDevice;
+    if (records.empty() || std::any_of(records.begin(), records.end(), isNobody)) return Result::InvalidDevice;
     int result = 0;
     for (const RecordInfo& record : records) {
         const int next = searchDays(all(), cameraOf(sourceOf(record)), timeOf(records[0]), days);

@@ -1,8 +1,8 @@
 #include "vexcore/storage/RecordRoom.h"
 
-#include <algorithm>
+#include "vexcore/Results.h"
 
-#include "vexcore/storage/RecordCodes.h"
+#include <algorithm>
 
 namespace vexcore {
 namespace {
@@ -13,19 +13,19 @@ using Waiting = RecordDirectory::Waiting;
 /// Those that can't make a file for another reason than a lack of room are left out from then on.
 int createFile(Directories& directories, const RecordRequest& request, RecordPlace& place,
                std::shared_ptr<RecordDirectory>& directory) {
-    int result = RecordNoFreeFile;
+    int result = Result::RecordNoFreeFile;
     for (auto next = directories.begin(); next != directories.end();) {
         RecordRequest wanted = request;
         wanted.mayContinue = request.mayContinue && (request.last == nullptr || request.last == *next);
         const Waiting waiting(**next);
         const int created =
-            (*next)->hasRoom() || wanted.mayContinue ? (*next)->createFile(wanted, place) : RecordNoFreeFile;
+            (*next)->hasRoom() || wanted.mayContinue ? (*next)->createFile(wanted, place) : Result::RecordNoFreeFile;
         if (created == 0) directory = *next;
         if (created == 0) return 0;
-        if (created != RecordNoFreeFile) result = created;
-        next = created == RecordNoFreeFile ? std::next(next) : directories.erase(next);
+        if (created != Result::RecordNoFreeFile) result = created;
+        next = created == Result::RecordNoFreeFile ? std::next(next) : directories.erase(next);
     }
-    return directories.empty() ? result : RecordNoFreeFile;
+    return directories.empty() ? result : Result::RecordNoFreeFile;
 }
 
 /// Room that costs no recording: others may have given some back since somebody asked last.
@@ -67,19 +67,19 @@ int replace(const Candidate& old, const RecordRequest& request, RecordPlace& pla
 int findRoom(Directories directories, const RecordRequest& request, bool isCycle, RecordPlace& place,
              std::shared_ptr<RecordDirectory>& directory) {
     int result = createFile(directories, request, place, directory);
-    while (result == RecordNoFreeFile) {
+    while (result == Result::RecordNoFreeFile) {
         if (findsRoom(directories)) {
             result = createFile(directories, request, place, directory);
-            if (result != RecordNoFreeFile) break;
+            if (result != Result::RecordNoFreeFile) break;
         }
         const Candidate earliest = isCycle ? earliestOf(directories) : Candidate();
         if (!earliest.record) break;
         // If it can't go, somebody has locked it or plays it, or another camera was faster. Then the next one is asked.
         result = replace(earliest, request, place, directory);
     }
-    if (result == RecordNoFreeFile && isCycle && request.ended)
+    if (result == Result::RecordNoFreeFile && isCycle && request.ended)
         result = replace({request.endedIn, request.ended}, request, place, directory);
-    return result == RecordNoFreeFile ? RecordNoRoom : result;
+    return result == Result::RecordNoFreeFile ? Result::RecordNoRoom : result;
 }
 
 }  // namespace vexcore

@@ -1,10 +1,11 @@
 #include "vexcore/storage/RecordSearch.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "platform/TimeUnits.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordRuns.h"
 
 namespace vexcore {
@@ -22,7 +23,7 @@ Disks usable(const Disks& disks) {
 
 int checkDisks(const Disks& disks, Disks& left) {
     left = usable(disks);
-    return disks.empty() ? RecordNoRoot : left.empty() ? RecordDiskUnknown : 0;
+    return disks.empty() ? Result::RecordNoRoot : left.empty() ? Result::RecordDiskUnknown : 0;
 }
 
 /// Makes segments of a camera's stretches, which come in the order of their begin.
@@ -128,7 +129,7 @@ int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& 
             return true;
         });
     }
-    return isComplete ? 0 : RecordIoError;
+    return isComplete ? 0 : Result::RecordIoError;
 }
 
 int countOutdatedDays(const RecordCounts& counts, int keepDays, std::int64_t now) {
@@ -140,7 +141,7 @@ int countOutdatedDays(const RecordCounts& counts, int keepDays, std::int64_t now
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;
-    if (!parseDayName(day)) return RecordInvalidDate;
+    if (!parseDayName(day)) return Result::RecordInvalidDate;
     std::set<RecordSource> found;
     for (const auto& disk : left) {
         forEachDay(*disk, {}, day, day, [&](const RecordDay& place) {
@@ -158,7 +159,7 @@ int searchCameras(const Disks& disks, const std::string& day, std::vector<Record
 
 int searchLimits(const Disks& disks, const CameraChoice& camera, std::int64_t& first, std::int64_t& last) {
     Disks left;
-    if (!camera.isOneCamera()) return RecordInvalidDevice;
+    if (!camera.isOneCamera()) return Result::InvalidDevice;
     if (const int result = checkDisks(disks, left); result != 0) return result;
     RecordTimeline timeline(left, camera);
     timeline.load();
@@ -172,7 +173,7 @@ int searchLimits(const Disks& disks, const CameraChoice& camera, std::int64_t& f
     for (auto day = timeline.days().rbegin(); day != timeline.days().rend() && last == 0; ++day) {
         for (const TimelineFile& file : timeline.filesOf(*day)) last = std::max(last, file.entry->endTime());
     }
-    return first == 0 ? RecordQueryFailed : 0;
+    return first == 0 ? Result::RecordQueryFailed : 0;
 }
 
 int searchHistory(const Disks& disks, std::vector<std::pair<RecordSource, std::int64_t>>& cameras) {

@@ -1,12 +1,13 @@
 #include "vexcore/storage/RecordStorage.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/disks/StorageLog.h"
-#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
@@ -32,15 +33,16 @@ void logWrite(const std::string& root, int result, std::int64_t size, std::int64
         WriteErrorLog.write(root, "Detect TimeOut[" + std::to_string(duration / Second) + "], TototalDataLen[" +
                                       length + "], WritedLen[" + written + "]");
     }
-    if (result == RecordWriteFailed) WriteErrorLog.write(root, "write failed nRet:" + std::to_string(result));
-    if (result == RecordIndexWriteFailed) IndexWritingLog.write(root, "write failed nRet:" + std::to_string(result));
+    if (result == Result::RecordWriteFailed) WriteErrorLog.write(root, "write failed nRet:" + std::to_string(result));
+    if (result == Result::RecordIndexWriteFailed)
+        IndexWritingLog.write(root, "write failed nRet:" + std::to_string(result));
 }
 
 }  // namespace
 
 int RecordStorage::open(const RecordSource& source, bool isBackup) {
     const std::lock_guard guard(mutex_);
-    if (source.deviceId.empty() || sourceFolderName(source).empty()) return RecordInvalidDevice;
+    if (source.deviceId.empty() || sourceFolderName(source).empty()) return Result::InvalidDevice;
     const RecordSource last = std::exchange(source_, source);
     std::replace(source_.deviceIp.begin(), source_.deviceIp.end(), ':', '-');
     if (std::exchange(isBackup_, isBackup) != isBackup) ended_ = std::nullopt;  // it gives no room to this one
@@ -51,7 +53,7 @@ int RecordStorage::open(const RecordSource& source, bool isBackup) {
 
 int RecordStorage::write(const RecordBlock& block) {
     const std::lock_guard guard(mutex_);
-    if (!isOpen_) return RecordWriteFailed;
+    if (!isOpen_) return Result::RecordWriteFailed;
     if (block.isVideo) lastVideoSecond_ = block.time / Second;
     const bool isOtherDay = writer_ != nullptr && block.isKey && dayName(lastVideoSecond_) != writer_->place().day.day;
     if (block.startsFile || isOtherDay || needsFile_) {
@@ -59,7 +61,7 @@ int RecordStorage::write(const RecordBlock& block) {
         if (result != 0) return result;
     }
     int result = store(block);
-    if (result == 0 || result == RecordIndexOpenFailed) return result;
+    if (result == 0 || result == Result::RecordIndexOpenFailed) return result;
     // Once more in another file, which may lie on another disk. It begins with whatever picture is next, as none is
     // lost in between.
     mayContinue_ = false;
@@ -78,7 +80,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
     }
     if (!block.isVideo || (needsFile_ && !block.isKey && !block.continues)) {
         needsFile_ = true;
-        return RecordFrameDropped;
+        return Result::RecordFrameDropped;
     }
     needsFile_ = true;
     RecordRequest request{source_,     lastVideoSecond_, block.timeZone,    block.daylightSaving,
@@ -106,11 +108,11 @@ int RecordStorage::startFile(const RecordBlock& block) {
         return result;
     }
     needsFile_ = false;
-    return held_.continueAt(streamTime) ? 0 : RecordFrameDropped;
+    return held_.continueAt(streamTime) ? 0 : Result::RecordFrameDropped;
 }
 
 int RecordStorage::store(const RecordBlock& block) {
-    if (writer_ == nullptr) return RecordNotOpen;
+    if (writer_ == nullptr) return Result::RecordNotOpen;
     const auto size = static_cast<std::int64_t>(block.packets.size());
     const RecordStretch stretch{lastVideoSecond_, block.seconds, size,        block.isVideo,
                                 block.isKey,      isLocked_,     block.alarms};
@@ -121,8 +123,8 @@ int RecordStorage::store(const RecordBlock& block) {
     if (result == 0) directory_->countWritten(size, duration);
     logWrite(directory_->disk().root(), result, size, duration);
     // Where only the index failed, closing it at once tries that again before anything else is written there.
-    const bool isStuck = result == RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
-    if (result == RecordWriteFailed || isStuck) directory_->closeLater(std::move(writer_));
+    const bool isStuck = result == Result::RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
+    if (result == Result::RecordWriteFailed || isStuck) directory_->closeLater(std::move(writer_));
     return result;
 }
 

@@ -52,7 +52,7 @@ public:
 
     /// The files that begin on a day.
     std::vector<TimelineFile> filesOf(const std::string& day) const;
-    /// The same with those beside the time.
+    /// The day's files with those beside the time.
     std::vector<TimelineFile> allFilesOf(const std::string& day) const;
     /// The indexes that tell of them.
     std::vector<IndexState> indexesOf(const std::string& day) const;

@@ -1,10 +1,11 @@
 #include "vexcore/storage/RecordWriter.h"
 
+#include "vexcore/Results.h"
+
 #include <algorithm>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
-#include "vexcore/storage/RecordCodes.h"
 
 namespace vexcore {
 namespace {
@@ -16,9 +17,9 @@ constexpr std::int64_t Jitter = 3;  // seconds that a camera's time may go back 
 
 int RecordWriter::open() {
     const std::lock_guard guard(mutex_);
-    if (!place_.disk->makeFolder(place_.day.folder())) return RecordOpenFailed;
+    if (!place_.disk->makeFolder(place_.day.folder())) return Result::RecordOpenFailed;
     file_ = place_.disk->open(place_.path(), place_.hasIndex ? FileUse::Record : FileUse::Append);
-    if (file_ == nullptr) return RecordOpenFailed;
+    if (file_ == nullptr) return Result::RecordOpenFailed;
     nextFlush_ = quenor::Clock::steady() + FlushInterval;
     earliest_ = place_.head.beginTime;
     length_ = place_.hasIndex ? 0 : file_->length();
@@ -29,7 +30,7 @@ int RecordWriter::open() {
 
 int RecordWriter::openIndex() {
     index_.emplace(DayIndex::of(place_.disk, place_.day, place_.index));
-    if (!place_.entry) return index_->begin(place_.head) ? 0 : RecordIndexOpenFailed;
+    if (!place_.entry) return index_->begin(place_.head) ? 0 : Result::RecordIndexOpenFailed;
     index_->resume(*place_.entry);
     length_ = place_.entry->dataSize();
     earliest_ = place_.entry->endTime() - 1;  // lengths are rounded
@@ -38,20 +39,22 @@ int RecordWriter::openIndex() {
 
 int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     const std::lock_guard guard(mutex_);
-    if (file_ == nullptr) return RecordWriteFailed;
+    if (file_ == nullptr) return Result::RecordWriteFailed;
     const auto size = static_cast<std::int64_t>(packets.size());
     // Without an index, playback begins at the file's begin: it ends where a picture can be decoded alone.
-    if (length_ + size >= place_.sizeLimit && (place_.hasIndex || stretch.isKey)) return RecordFileFull;
-    if (stretch.isVideo && stretch.time < earliest_) return RecordTimeWentBack;
+    if (length_ + size >= place_.sizeLimit && (place_.hasIndex || stretch.isKey)) return Result::RecordFileFull;
+    if (stretch.isVideo && stretch.time < earliest_) return Result::RecordTimeWentBack;
     // The mark first: what is locked without it, another recorder may take for unlocked.
-    if (stretch.isLocked && !markDay()) return canOpenFiles() ? RecordWriteFailed : RecordIndexOpenFailed;
-    if (!file_->write(packets.data(), packets.size(), length_)) return RecordWriteFailed;
-    if (index_ && !index_->add(stretch)) return canOpenFiles() ? RecordIndexWriteFailed : RecordIndexOpenFailed;
+    if (stretch.isLocked && !markDay())
+        return canOpenFiles() ? Result::RecordWriteFailed : Result::RecordIndexOpenFailed;
+    if (!file_->write(packets.data(), packets.size(), length_)) return Result::RecordWriteFailed;
+    if (index_ && !index_->add(stretch))
+        return canOpenFiles() ? Result::RecordIndexWriteFailed : Result::RecordIndexOpenFailed;
     length_ += size;
     if (stretch.isVideo) earliest_ = std::max(earliest_, stretch.time - Jitter);
     if (quenor::Clock::steady() < nextFlush_) return 0;
     nextFlush_ = quenor::Clock::steady() + FlushInterval;
-    return flush() || !canOpenFiles() ? 0 : RecordWriteFailed;
+    return flush() || !canOpenFiles() ? 0 : Result::RecordWriteFailed;
 }
 
 bool RecordWriter::flush() {

@@ -17,7 +17,7 @@ public:
         seek();
         shift_ = 0;
     }
-    /// The same, but in the file that is there.
+    /// Goes on at another place in the file that is there.
     void seek() {
         joins_ = false;
         last_ = std::nullopt;

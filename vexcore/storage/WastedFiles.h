@@ -15,7 +15,7 @@ class WastedFiles {
 public:
     /// The camera has ended a file, which may be full.
     void add(const std::shared_ptr<RecordDirectory>& directory, const RecordPlace& place, std::int64_t length);
-    /// It goes on in one of them.
+    /// The camera goes on in one of these files.
     void remove(const RecordPlace& place);
     /// May take long. When they are too many, the least filled one that may go makes room for the next.
     void makeRoom();

@@ -1,5 +1,7 @@
 #include "pelorus/searcher/engine/CMSDeviceModifyer.h"
 
+#include "base/Results.h"
+
 #include <algorithm>
 
 #include "pelorus/controller/Exchange.h"
@@ -26,7 +28,7 @@ constexpr int longestMs = 4 * silenceMs;  // others may go on talking
 int CMSDeviceModifyer::setHostNetwork(quenor::IPVersion version, const HostNetwork& wanted, const User& account,
                                       const DeviceId& device) {
     const auto login = enciphered(account);
-    if (!login) return -663;
+    if (!login) return quenor::Result::CannotEncipher;
     BodyList body;
     pushDomain(*login, body);
     pushDomain(device, body);
@@ -35,7 +37,8 @@ int CMSDeviceModifyer::setHostNetwork(quenor::IPVersion version, const HostNetwo
     pushDomain(wanted, body);
     const std::uint16_t sequence = nextCommandSequence();
     std::string packet;
-    if (!SDKCommandParser::createCommand({.sequence = sequence, .commandId = changeCommand}, body, packet)) return -234;
+    if (!SDKCommandParser::createCommand({.sequence = sequence, .commandId = changeCommand}, body, packet))
+        return quenor::Result::CannotMakePacket;
     GroupSockets& sockets = version == quenor::IPVersion::v6 ? ipv6_ : ipv4_;
     int result = sendHostNetworkCommand(sockets, packet);
     if (result == 0) result = recvResponeCommand(sockets, sequence);
@@ -61,7 +64,7 @@ int CMSDeviceModifyer::sendHostNetworkCommand(GroupSockets& sockets, const std::
 // isn't meant may refuse it a moment before the right one obeys, so a refusal counts only when nobody does.
 int CMSDeviceModifyer::recvResponeCommand(GroupSockets& sockets, std::uint16_t sequence) {
     const quenor::PollDeadline end(longestMs);
-    int failure = -213;
+    int failure = quenor::Result::NothingReceived;
     std::optional<int> answer;  // 0 once somebody has obeyed
     std::optional<quenor::PollDeadline> endAfterRefusal;
     const auto left = [&] { return endAfterRefusal ? std::min(end.left(), endAfterRefusal->left()) : end.left(); };
@@ -82,9 +85,9 @@ int CMSDeviceModifyer::recvResponeCommand(GroupSockets& sockets, std::uint16_t s
 std::optional<int> CMSDeviceModifyer::readResponse(const std::string& datagram, std::uint16_t sequence, int& failure) {
     SDKCommandHeadInfo head;
     BodyList messages;
-    failure = -233;
+    failure = quenor::Result::DamagedPacket;
     if (!SDKCommandParser::parseCommand(datagram, head, messages)) return std::nullopt;
-    failure = -501;
+    failure = quenor::Result::UnexpectedResponse;
     if (head.commandId != changeAnswer || head.sessionId != 0 || head.sequence != sequence) return std::nullopt;
     const auto* result = findDomain<EtResult>(messages);
     return result ? result->getCode() : 0;

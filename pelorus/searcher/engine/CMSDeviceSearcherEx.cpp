@@ -1,5 +1,7 @@
 #include "pelorus/searcher/engine/CMSDeviceSearcherEx.h"
 
+#include "base/Results.h"
+
 #include <atomic>
 
 #include "base/net/AddressSweep.h"
@@ -39,7 +41,7 @@ private:
 };
 
 int CMSDeviceSearcherExImpl::start() {
-    if (running) return -11;
+    if (running) return quenor::Result::RunsAlready;
     stop();
     sweep.prepare(plan);
     running = true;
@@ -49,7 +51,7 @@ int CMSDeviceSearcherExImpl::start() {
     };
     if (thread_.start("CMSDeviceSearcherEx", run)) return 0;
     running = false;
-    return -12;
+    return quenor::Result::NoThread;
 }
 
 void CMSDeviceSearcherExImpl::stop() {

@@ -1,5 +1,7 @@
 #include "pelorus/searcher/engine/DeviceDiscoveryService.h"
 
+#include "base/Results.h"
+
 #include <algorithm>
 #include <atomic>
 #include <optional>
@@ -46,14 +48,16 @@ private:
 };
 
 int DeviceDiscoveryServiceImpl::start() {
-    if (thread_.isJoinable()) return -11;
-    if (adapterNames.empty() || (group.address.empty() && group.port == 0) || !listener) return -661;
+    if (thread_.isJoinable()) return quenor::Result::RunsAlready;
+    if (adapterNames.empty() || (group.address.empty() && group.port == 0) || !listener)
+        return quenor::Result::NothingToSearch;
     // Some devices answer to the port that the question came from.
     const quenor::GroupSockets::Ports ports{.questions = group.port, .answers = {std::uint16_t(group.port + 1)}};
     sockets_.emplace(std::vector{group}, ports);
     int result = sockets_->useAdapters(chosenAdapters());
     stopping_ = false;
-    if (result == 0 && !thread_.start("DeviceDiscoveryServiceImpl", [this] { run(); })) result = -12;
+    if (result == 0 && !thread_.start("DeviceDiscoveryServiceImpl", [this] { run(); }))
+        result = quenor::Result::NoThread;
     if (result != 0) sockets_.reset();
     return result;
 }

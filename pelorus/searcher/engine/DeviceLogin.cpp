@@ -1,5 +1,6 @@
 #include "pelorus/searcher/engine/DeviceLogin.h"
 
+#include "base/Results.h"
 #include "pelorus/controller/DeviceSessionCreator.h"
 #include "pelorus/controller/Transfers.h"
 
@@ -17,7 +18,7 @@ DeviceLogin::DeviceLogin(const DeviceInfoEx& device) : session_(new SDKSession(d
 int DeviceLogin::open() {
     int number = 0;
     if (const int result = openDeviceSession(session_, number)) return result;
-    return attachSession(number) ? 0 : -503;
+    return attachSession(number) ? 0 : quenor::Result::NotOpen;
 }
 
 void DeviceLogin::close() { destroyDeviceSession(getSessionId()); }

@@ -1,5 +1,7 @@
 #include "pelorus/searcher/engine/NetworkSettings.h"
 
+#include "base/Results.h"
+
 #include <algorithm>
 #include <atomic>
 #include <optional>
@@ -20,14 +22,10 @@ namespace {
 
 constexpr int sessionOnly = 5;  // a type of device
 
-constexpr int noThread = -12;
-constexpr int notOpen = -503;
-constexpr int missingKey = -663;
-constexpr int notFound = -16;
-constexpr int anotherDevice = -734;
-constexpr int noAnswer = -213;
-
-bool isWrongLogin(int result) { return result == -502 || result == -507 || result == -508; }
+bool isWrongLogin(int result) {
+    return result == quenor::Result::DeviceFailed || result == quenor::Result::WrongUserName ||
+           result == quenor::Result::WrongPassword;
+}
 /// The network's own codes: no device has had a say.
 bool isNoAnswer(int result) { return (result <= -200 && result > -300) || result == -501; }
 
@@ -42,21 +40,21 @@ bool isInOtherNetwork(const FoundDeviceInfo& device) {
 std::string hintForReading(int result, const FoundDeviceInfo& device) {
     if (isWrongLogin(result)) return "msg_ReadWrongLogin";
     const bool hearsGroup = device.getDeviceType() != sessionOnly;
-    if (result == anotherDevice) return hearsGroup ? "msg_ReadAnotherDevice" : "msg_AnotherDevice";
+    if (result == quenor::Result::InvalidDevice) return hearsGroup ? "msg_ReadAnotherDevice" : "msg_AnotherDevice";
     return hearsGroup && isNoAnswer(result) && isInOtherNetwork(device) ? "msg_ReadOtherNetwork" : "msg_ReadFail";
 }
 
 std::string hintForChange(int result, bool wasSent) {
     if (isWrongLogin(result)) return "msg_WrongLogin";
-    if (result == anotherDevice) return "msg_AnotherDevice";
+    if (result == quenor::Result::InvalidDevice) return "msg_AnotherDevice";
     if (isNoAnswer(result)) return "msg_NoAnswer";
     if (wasSent) return "msg_Refused";
     switch (result) {
-        case notFound:
+        case quenor::Result::NotFound:
             return "msg_NoSuchCard";
-        case noThread:
+        case quenor::Result::NoThread:
             return "msg_NoThread";
-        case notOpen:
+        case quenor::Result::NotOpen:
             return "msg_NotOpen";
         default:
             return "msg_Refused";
@@ -113,7 +111,7 @@ NetworkSettings::Job::Job(const Access& access, std::optional<HostNetwork> wante
       done_(std::move(done)),
       login_(accessTo(access.device.found, access.account)) {
     outcome_.device = access.device;
-    if (!thread_.start("NetworkSettings", [this] { run(); })) finish(noThread);
+    if (!thread_.start("NetworkSettings", [this] { run(); })) finish(quenor::Result::NoThread);
 }
 
 NetworkSettings::Job::~Job() {
@@ -124,7 +122,7 @@ NetworkSettings::Job::~Job() {
 }
 
 void NetworkSettings::Job::run() {
-    int result = missingKey;
+    int result = quenor::Result::CannotEncipher;
     if (quenor::hasPasswordFieldKey()) result = wanted_ ? change() : read();
     login_.close();
     finish(result);
@@ -134,7 +132,7 @@ void NetworkSettings::Job::finish(int result) {
     step_ = Step::idle;
     outcome_.result = result;
     outcome_.wrongLogin = isWrongLogin(result);
-    if (result == missingKey) {
+    if (result == quenor::Result::CannotEncipher) {
         outcome_.hint = "msg_KeyLength";
     } else if (result != 0) {
         outcome_.hint = wanted_ ? hintForChange(result, wasSent_) : hintForReading(result, found_);
@@ -151,8 +149,9 @@ int NetworkSettings::Job::read() {
 }
 
 int NetworkSettings::Job::change() {
-    if (found_.getDeviceId().empty()) return notFound;
-    const int groupResult = found_.getDeviceType() == sessionOnly ? noAnswer : changeThroughGroup();
+    if (found_.getDeviceId().empty()) return quenor::Result::NotFound;
+    const int groupResult =
+        found_.getDeviceType() == sessionOnly ? quenor::Result::NothingReceived : changeThroughGroup();
     int result = groupResult == 0 || cancelled_ ? groupResult : changeOverSession();
     // What the device has said through the group counts, unless it has said more over a session.
     const bool hasSaidMore = !isNoAnswer(result) && (wasSent_ || isWrongLogin(result));
@@ -194,14 +193,14 @@ int NetworkSettings::Job::logIn() {
     // Some devices write their id in capitals here and in small letters there.
     const bool isRight =
         tells ? quenor::equalsIgnoreCase(summary.getDeviceId(), found_.getDeviceId()) : access_.isAlone;
-    return isRight ? 0 : anotherDevice;
+    return isRight ? 0 : quenor::Result::InvalidDevice;
 }
 
 int NetworkSettings::Job::readNetworks() {
     step_ = Step::reading;
     if (const int result = login_.getAllHostNetwork(networks_)) return result;
     const auto found = std::ranges::find(networks_, found_.getIp(), &HostNetwork::getLocalIp);
-    if (found == networks_.end()) return notFound;
+    if (found == networks_.end()) return quenor::Result::NotFound;
     network_ = &*found;
     return 0;
 }

@@ -6,6 +6,7 @@
 #include "vexcore/AVDataEX.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/QNAVFrameHead.h"
+#include "vexcore/Results.h"
 #include "vexcore/media/AVFrameInfoHead.h"
 #include "vexcore/media/MediaPacketReader.h"
 
@@ -52,7 +53,7 @@ TEST(MediaPacketReader, TakesFramesInPiecesOfAnySize) {
                 ++count;
                 continue;
             }
-            ASSERT_EQ(result, MediaPacketReader::NotYet);
+            ASSERT_EQ(result, Result::NothingReceived);
             if (at == input.size()) break;
             const std::span<char> room = reader.room();
             ASSERT_FALSE(room.empty());
@@ -78,7 +79,7 @@ TEST(MediaPacketReader, RefusesWhatNoFrameCanBe) {
         bad.copy(reader.room().data(), bad.size());
         reader.received(bad.size());
         AVData frame;
-        EXPECT_EQ(reader.next(frame), MediaPacketReader::Broken) << fault.at;
+        EXPECT_EQ(reader.next(frame), Result::DamagedHead) << fault.at;
     }
 }
 

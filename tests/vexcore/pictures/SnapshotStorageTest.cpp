@@ -1,3 +1,4 @@
+#include "vexcore/Results.h"
 #include "vexcore/pictures/SnapshotStorage.h"
 
 #include <gmock/gmock.h>
@@ -13,7 +14,6 @@
 #include "vexcore/pictures/SnapshotDirectory.h"
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotSearch.h"
-#include "vexcore/storage/RecordCodes.h"
 
 using namespace vexcore;
 
@@ -80,7 +80,7 @@ TEST_F(SnapshotStorageTest, KeepsPicturesThatAreFoundAndReadAgain) {
     ASSERT_EQ(store(picture(100, 1), Noon * Second), 0);
     ASSERT_EQ(store(picture(70'000, 2), Noon * Second + 1'500'000, 2), 0);
     storage.close();
-    EXPECT_EQ(store(picture(1), Noon * Second), RecordWriteFailed);
+    EXPECT_EQ(store(picture(1), Noon * Second), Result::RecordWriteFailed);
     ASSERT_EQ(storage.open(Gate), 0);
     ASSERT_EQ(store(picture(30, 3), Noon * Second + 4'000'000, 6), 0);
     EXPECT_EQ(files().size(), 1);
@@ -92,7 +92,7 @@ TEST_F(SnapshotStorageTest, KeepsPicturesThatAreFoundAndReadAgain) {
     std::string read;
     EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4000, read), 0);
     EXPECT_EQ(read, picture(30, 3));
-    EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4001, read), RecordNoData);
+    EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4001, read), Result::RecordNoData);
 
     EXPECT_EQ(runRecords("pictures", disk->root()),
               "ga,te_1_10.0.0.5_3_20240101120000000_1.jpg 105 good\n"
@@ -111,8 +111,8 @@ TEST_F(SnapshotStorageTest, BeginsAnotherFileWhenTimeGoesBackOrTheFileIsFull) {
     for (int i = 0; i < 7; ++i) ASSERT_EQ(store(picture(10'000'000), (Noon + i) * Second), 0);
     EXPECT_EQ(files().size(), 3);
     EXPECT_EQ(times().size(), 9);
-    EXPECT_EQ(store(std::string(10'485'760, 'x'), (Noon + 9) * Second), RecordWriteFailed);
-    EXPECT_EQ(store("", (Noon + 9) * Second), RecordWriteFailed);
+    EXPECT_EQ(store(std::string(10'485'760, 'x'), (Noon + 9) * Second), Result::RecordWriteFailed);
+    EXPECT_EQ(store("", (Noon + 9) * Second), Result::RecordWriteFailed);
 }
 
 TEST_F(SnapshotStorageTest, MakesRoomByTheEarliestAndNeverByWhatIsWritten) {
@@ -138,7 +138,8 @@ TEST_F(SnapshotStorageTest, DeletesNothingWhereThatDoesNotHelp) {
     directories.setPolicy({other});
     SnapshotStorage yard(directories);
     ASSERT_EQ(yard.open(other), 0);
-    for (int i = 0; i < 5; ++i) EXPECT_EQ(yard.write(bytesOf(picture(10)), Noon * Second, 1), RecordIndexCreateFailed);
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(yard.write(bytesOf(picture(10)), Noon * Second, 1), Result::RecordIndexCreateFailed);
     EXPECT_EQ(times().size(), 3);  // one made room, before it was known
 }
 

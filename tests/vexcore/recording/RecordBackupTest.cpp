@@ -1,3 +1,4 @@
+#include "vexcore/Results.h"
 #include "vexcore/recording/RecordBackup.h"
 
 #include <gmock/gmock.h>
@@ -6,7 +7,6 @@
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/recording/BackupServiceListener.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordKeeping.h"
 
 using namespace vexcore;
@@ -64,12 +64,12 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, {Noon + 3, Noon + 4}, true), 0);
     RecordBackup backup(recorder_->directories, Gate);
     int pieces = 0;
-    EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), RecordNotReady);
+    EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), Result::RecordNotReady);
     EXPECT_TRUE(play(recorder_->disks, Gate, {Noon}).size() >= recorder_->recorded.size());
 
     int result = 0, files = 0;
     while (result == 0) result = backup.copyNext([&] { return ++pieces > 0; }), ++files;
-    EXPECT_EQ(result, RecordNoData);
+    EXPECT_EQ(result, Result::RecordNoData);
     EXPECT_GT(files, 3);
     EXPECT_EQ(pieces, 35) << "each second once";
     EXPECT_FALSE(hasRecords(1));

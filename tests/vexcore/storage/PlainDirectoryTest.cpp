@@ -1,3 +1,4 @@
+#include "vexcore/Results.h"
 #include "vexcore/storage/PlainDirectory.h"
 
 #include <gmock/gmock.h>
@@ -6,7 +7,6 @@
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "tests/vexcore/storage/TestRecorder.h"
-#include "vexcore/storage/RecordCodes.h"
 
 using namespace vexcore;
 
@@ -71,7 +71,7 @@ TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
         directory->deleteOutdated(Noon + 10 * 86'400);
         EXPECT_FALSE(directory->isUsable());
         RecordPlace place;
-        EXPECT_EQ(directory->createFile({}, place), RecordNotReady);
+        EXPECT_EQ(directory->createFile({}, place), Result::RecordNotReady);
     }
     directory->turn(recorder.get());
     EXPECT_THAT(recorder->alarms, testing::ElementsAre(1, 3, 1));

@@ -1,3 +1,4 @@
+#include "vexcore/Results.h"
 #include "vexcore/storage/PlainRecords.h"
 
 #include <gmock/gmock.h>
@@ -9,7 +10,6 @@
 #include "tests/TempFolder.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/RecordRetriever.h"
-#include "vexcore/storage/RecordCodes.h"
 
 using namespace vexcore;
 
@@ -89,5 +89,5 @@ TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
     EXPECT_EQ(next(), 80);
     EXPECT_EQ(retriever.locateNextIFrame(), 0);
     EXPECT_EQ(next(), 82);
-    EXPECT_EQ(RecordRetriever::lockRecord(gate), RecordNoRoot);
+    EXPECT_EQ(RecordRetriever::lockRecord(gate), Result::RecordNoRoot);
 }

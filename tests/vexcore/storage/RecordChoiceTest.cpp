@@ -6,8 +6,8 @@
 #include "tests/TempFolder.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/RecordRetriever.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/LocalDisk.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordWriter.h"
 
 using namespace vexcore;
@@ -121,13 +121,17 @@ TEST_F(RecordChoiceTest, IsTheSameForAllThatIsDoneWithRecordings) {
         {"whole files", "gate", "", 3, 0, 20, "53:0-20 ", 40, 0, "53:0-21 ", true, "50:0-20 53:20-40 63:100-120 "},
         {"an open end", "gate", "", 3, 10, -Ten, "53:10-40 63:100-120 ", 90, 0, "53:10-40 63:100-120 ", false, all},
         {"one address", "gate", "10.0.0.6", 3, 0, 500, "63:100-120 ", 20, 0, "63:100-120 ", true, "50:0-20 53:0-40 "},
-        {"another address", "gate", "10.0.0.7", 3, 0, 500, "", RecordNoDeviceList, RecordNoData, "", true, all},
-        {"an unknown camera", "door", "", 3, 0, 500, "", RecordNoDeviceList, RecordNoData, "", true, all},
-        {"a time without recordings", "gate", "", 3, 50, 90, "", RecordNoData, RecordNoData, "", true, all},
-        {"an end before the begin", "gate", "", 3, 30, 10, "", RecordNoData, RecordNoData, "", true, all},
+        {"another address", "gate", "10.0.0.7", 3, 0, 500, "", Result::RecordNoDeviceList, Result::RecordNoData, "",
+         true, all},
+        {"an unknown camera", "door", "", 3, 0, 500, "", Result::RecordNoDeviceList, Result::RecordNoData, "", true,
+         all},
+        {"a time without recordings", "gate", "", 3, 50, 90, "", Result::RecordNoData, Result::RecordNoData, "", true,
+         all},
+        {"an end before the begin", "gate", "", 3, 30, 10, "", Result::RecordNoData, Result::RecordNoData, "", true,
+         all},
         // 0 is any camera but for playing, which takes one.
         {"all cameras of a device", "gate", "", 0, 10, 15, "50:10-15 53:10-15 ", 6, 0, "50:10-16 53:10-16 ", true, all},
-        {"anybody", "", "", 0, 0, 500, all, RecordInvalidDevice, 0, all, true, ""},
+        {"anybody", "", "", 0, 0, 500, all, Result::InvalidDevice, 0, all, true, ""},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.what);

@@ -1,4 +1,5 @@
 #include "vexcore/RecordRetriever.h"
+#include "vexcore/Results.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -9,7 +10,6 @@
 #include "tests/ScriptProgram.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/disks/DiskMaker.h"
-#include "vexcore/storage/RecordCodes.h"
 
 using namespace vexcore;
 
@@ -37,8 +37,8 @@ RecordDirInfo directory(int kind, const std::string& name) {
 TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     RecordRetriever retriever;
     std::vector<RecordQueryResult> results;
-    EXPECT_EQ(RecordRetriever::query({}, results), RecordNoRoot);
-    EXPECT_EQ(retriever.open(record(1, 0), true), RecordNoRoot);
+    EXPECT_EQ(RecordRetriever::query({}, results), Result::RecordNoRoot);
+    EXPECT_EQ(retriever.open(record(1, 0), true), Result::RecordNoRoot);
 
     const TempFolder folder;
     TestRecorder recorder({folder / ""}, 8, {{"gate", "fe80::1", 3}});
@@ -68,7 +68,7 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     EXPECT_EQ(retriever.getFileLength(), -1);
 
     std::vector<CameraInfo> cameras;
-    EXPECT_EQ(RecordRetriever::getCameraList("2024-01-01", cameras), RecordInvalidDate);
+    EXPECT_EQ(RecordRetriever::getCameraList("2024-01-01", cameras), Result::RecordInvalidDate);
     EXPECT_EQ(RecordRetriever::getCameraList("20240101", cameras), 0);
     EXPECT_EQ(cameras.size(), 1);
     std::set<std::string> days;
@@ -99,8 +99,8 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
 
     retriever.close();
     EXPECT_TRUE(RecordRetriever::deleteRecord(record(Noon, Noon + 100)));
-    EXPECT_EQ(retriever.open(record(Noon, 0), true), RecordNoData);
-    EXPECT_EQ(retriever.open("gate_1_3_20240101120000.ts"), RecordNoRoot);  // there is no server
+    EXPECT_EQ(retriever.open(record(Noon, 0), true), Result::RecordNoData);
+    EXPECT_EQ(retriever.open("gate_1_3_20240101120000.ts"), Result::RecordNoRoot);  // there is no server
     EXPECT_EQ(retriever.read(piece, 1), -712);
 }
 
@@ -128,6 +128,6 @@ TEST(RecordRetriever, PlaysTheFilesOfAServerByTheirNames) {
     EXPECT_TRUE(played == recorded);
 
     EXPECT_EQ(retriever.open("gate_10.0.0.5_3_20240101120001.ts"), -101);
-    EXPECT_EQ(retriever.open("../gate_10.0.0.5_3_20240101120000.ts"), RecordInvalidFileName);
-    EXPECT_EQ(retriever.open(nullptr), RecordInvalidFileName);
+    EXPECT_EQ(retriever.open("../gate_10.0.0.5_3_20240101120000.ts"), Result::RecordInvalidFileName);
+    EXPECT_EQ(retriever.open(nullptr), Result::RecordInvalidFileName);
 }

@@ -1,3 +1,4 @@
+#include "vexcore/Results.h"
 #include "vexcore/storage/RecordRoom.h"
 
 #include <gmock/gmock.h>
@@ -9,7 +10,6 @@
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordKeeping.h"
 #include "vexcore/storage/RecordSearch.h"
 
@@ -135,9 +135,9 @@ TEST_F(RecordRoomTest, IsNotLookedForAgainAndAgainAmongEvidence) {
     start(20, 10);
     for (int i = 1; i <= 10; ++i) ASSERT_EQ(record(i, 2), 0);
     ASSERT_EQ(setRecordsLocked({disk_}, {}, {}, true), 0);
-    EXPECT_EQ(record(1, 1, Noon + 100), RecordNoRoom);
+    EXPECT_EQ(record(1, 1, Noon + 100), Result::RecordNoRoom);
     disk_->readIndexes = 0;
-    for (int i = 0; i < 100; ++i) EXPECT_EQ(record(1 + i % 10, 1, Noon + 100), RecordNoRoom);
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(record(1 + i % 10, 1, Noon + 100), Result::RecordNoRoom);
     EXPECT_LE(disk_->readIndexes, 200);  // the camera's own, in which it might go on
     EXPECT_EQ(count(), 20);
     // It is found when there is some.
@@ -169,7 +169,7 @@ TEST_F(RecordRoomTest, ComesFromUnknownCamerasAfterADay) {
     std::filesystem::remove(folder_ / "record/policies");
     directories_.setPolicy({sourceOf(2)});
     directories_.setDirectories({settings_});
-    EXPECT_EQ(record(2, 1, Noon + 100), RecordNoRoom);
+    EXPECT_EQ(record(2, 1, Noon + 100), Result::RecordNoRoom);
     advance(quenor::MicrosecondsPerDay + quenor::Second);
     EXPECT_EQ(record(2, 1, Noon + 100), 0);
     EXPECT_EQ(count(1), 3);
@@ -258,7 +258,7 @@ TEST_F(RecordRoomTest, IsTakenOnlyWhereRecordingIsWanted) {
         settings_.attribute = attribute;
         settings_.isEnabled = attribute != 1;
         start(4, 1);
-        EXPECT_EQ(record(1, 1), RecordNoGroup);
+        EXPECT_EQ(record(1, 1), Result::RecordNoGroup);
         EXPECT_FALSE(std::filesystem::exists(folder_ / "record"));
     }
     settings_.isEnabled = true;
@@ -300,7 +300,7 @@ TEST_F(RecordRoomTest, IsNotMadeWhileFilesCanNotBeOpened) {
     directory()->earliest();  // known already
     for (int i = 0; i < 3; ++i) {
         disk_->lacksDescriptors = true;
-        EXPECT_EQ(record(2, 1, Noon + 100), RecordIoError);
+        EXPECT_EQ(record(2, 1, Noon + 100), Result::RecordIoError);
         disk_->lacksDescriptors = false;
     }
     EXPECT_EQ(count(), 3);

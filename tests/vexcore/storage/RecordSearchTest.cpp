@@ -1,10 +1,10 @@
+#include "vexcore/Results.h"
 #include "vexcore/storage/RecordSearch.h"
 
 #include <gtest/gtest.h>
 
 #include "tests/vexcore/storage/RecordTree.h"
 #include "vexcore/storage/IndexWriter.h"
-#include "vexcore/storage/RecordCodes.h"
 
 using namespace vexcore;
 
@@ -74,10 +74,10 @@ TEST_F(RecordSearchTest, JoinsWhatBelongsTogether) {
     EXPECT_EQ(search({.cameras = Other}), "");
     EXPECT_EQ(search({.precision = 100'000}), "-43200-43199 ");
     std::vector<RecordFindings> found;
-    EXPECT_EQ(searchRecords({}, {}, found), RecordNoRoot);
+    EXPECT_EQ(searchRecords({}, {}, found), Result::RecordNoRoot);
     const auto missing = std::make_shared<LocalDisk>(folder_ / "missing");
     EXPECT_EQ(missing->check(), Disk::Failed);
-    EXPECT_EQ(searchRecords({missing}, {}, found), RecordDiskUnknown);
+    EXPECT_EQ(searchRecords({missing}, {}, found), Result::RecordDiskUnknown);
     EXPECT_EQ(searchRecords({missing, disk_}, {}, found), 0);
 }
 
@@ -88,7 +88,7 @@ TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
     EXPECT_EQ(searchLimits({disk_}, Gate, first, last), 0);
     EXPECT_EQ(first, Noon);
     EXPECT_EQ(last, Noon + 86'500);
-    EXPECT_EQ(searchLimits({disk_}, Other, first, last), RecordQueryFailed);
+    EXPECT_EQ(searchLimits({disk_}, Other, first, last), Result::RecordQueryFailed);
     record({{400, 500}});
     RecordCounts counts;
     EXPECT_EQ(countRecords({disk_}, Other, counts), 0);
@@ -97,7 +97,7 @@ TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
     EXPECT_EQ(counts.files, 3);
     EXPECT_EQ(counts.days, (std::set<std::string>{"2024-01-01", "2024-01-02"}));
     std::vector<RecordSource> cameras;
-    EXPECT_EQ(searchCameras({disk_}, "20240101", cameras), RecordInvalidDate);
+    EXPECT_EQ(searchCameras({disk_}, "20240101", cameras), Result::RecordInvalidDate);
     EXPECT_EQ(searchCameras({disk_}, "2024-01-01", cameras), 0);
     EXPECT_TRUE(cameras.empty());  // an index alone is no recording
     std::vector<std::pair<RecordSource, std::int64_t>> history;

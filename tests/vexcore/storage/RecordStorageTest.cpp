@@ -1,3 +1,4 @@
+#include "vexcore/Results.h"
 #include "vexcore/storage/RecordStorage.h"
 
 #include <gmock/gmock.h>
@@ -13,7 +14,6 @@
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordKeeping.h"
 #include "vexcore/storage/RecordSearch.h"
 
@@ -95,7 +95,7 @@ TEST_F(RecordStorageTest, FindsItsWayInARecording) {
     EXPECT_EQ(next(), 34);
     EXPECT_EQ(playback.locatePreviousKey(Noon + 12), 0);
     EXPECT_EQ(next(), 11);
-    EXPECT_EQ(playback.locatePreviousKey(Noon + 5), RecordBeforeBegin);
+    EXPECT_EQ(playback.locatePreviousKey(Noon + 5), Result::RecordBeforeBegin);
     for (int second_ = 11; second_ > 5; --second_) EXPECT_EQ(playback.locatePreviousKey(), 0) << second_;
     EXPECT_EQ(next(), 5);
     // What is still recorded comes when it is there.
@@ -104,9 +104,9 @@ TEST_F(RecordStorageTest, FindsItsWayInARecording) {
     EXPECT_EQ(next(), -9);
     ASSERT_EQ(recorder->record(10), 0);
     EXPECT_EQ(next(), 49);
-    EXPECT_EQ(playback.open({}, Gate, {Noon}), RecordNoRoot);
-    EXPECT_EQ(playback.open(recorder->disks, RecordSource{"other", "", 1}, {Noon}), RecordNoDeviceList);
-    EXPECT_EQ(playback.open(recorder->disks, Gate, {Noon + 5000}), RecordNoData);
+    EXPECT_EQ(playback.open({}, Gate, {Noon}), Result::RecordNoRoot);
+    EXPECT_EQ(playback.open(recorder->disks, RecordSource{"other", "", 1}, {Noon}), Result::RecordNoDeviceList);
+    EXPECT_EQ(playback.open(recorder->disks, Gate, {Noon + 5000}), Result::RecordNoData);
 }
 
 TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
@@ -124,10 +124,10 @@ TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     recorder->storage.setLocked(true);
     int result = 0;
     for (int i = 0; i < 300 && result == 0; ++i) result = recorder->record(1);
-    EXPECT_EQ(result, RecordNoRoom);
+    EXPECT_EQ(result, Result::RecordNoRoom);
     EXPECT_THAT(recorder->alarms, testing::Contains(6));
     const auto before = segmentsOf(recorder->disks);
-    EXPECT_EQ(recorder->record(1), RecordNoRoom);
+    EXPECT_EQ(recorder->record(1), Result::RecordNoRoom);
     EXPECT_EQ(segmentsOf(recorder->disks).size(), before.size());
     recorder->storage.close();
     for (const auto& segment : segmentsOf(recorder->disks)) EXPECT_TRUE(segment.isLocked || segment.begin < Noon + 20);
@@ -183,7 +183,7 @@ TEST_F(RecordStorageTest, DeletesNothingForFilesThatItCantUse) {
     std::ofstream(next.index()).close();
     std::filesystem::resize_file(next.index(), 64 << 20);  // no index is so long
     recorder->camera.setTime(Noon + 86'400);
-    for (int i = 0; i < 30; ++i) EXPECT_EQ(recorder->record(1), RecordIndexOpenFailed);
+    for (int i = 0; i < 30; ++i) EXPECT_EQ(recorder->record(1), Result::RecordIndexOpenFailed);
     EXPECT_EQ(play(recorder->disks, Gate, {Noon}), recorder->recorded);
     std::filesystem::remove(next.index());
     EXPECT_EQ(recorder->record(20), 0);
@@ -194,7 +194,7 @@ TEST_F(RecordStorageTest, GoesOnWhenAnApplicationHasMadeRoom) {
     keeps.isCycle = false;
     const auto recorder = start(4, keeps, {"a"});
     while (recorder->record(1) == 0) continue;
-    ASSERT_EQ(recorder->record(1), RecordNoRoom);
+    ASSERT_EQ(recorder->record(1), Result::RecordNoRoom);
     ASSERT_EQ(deleteRecords(recorder->disks, Gate, {Noon, Noon + 15}), 0);
     recorder->directories.directories()[0]->turn(nullptr);
     EXPECT_EQ(recorder->record(5), 0);
@@ -238,8 +238,8 @@ TEST_F(RecordStorageTest, SurvivesThatWhatItPlaysIsDeleted) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(read(), 0);
     std::filesystem::remove_all(day.sourceFolder());
     for (int i = 0; i < 2; ++i) EXPECT_EQ(read(), 0);
-    EXPECT_EQ(playback.locateNextKey(), RecordReadEnd);
-    EXPECT_EQ(playback.locateTime(Noon + 5000), RecordNoData);
+    EXPECT_EQ(playback.locateNextKey(), Result::RecordReadEnd);
+    EXPECT_EQ(playback.locateTime(Noon + 5000), Result::RecordNoData);
     EXPECT_EQ(playback.locatePreviousKey(), 0);
     EXPECT_GT(read(), 0);
 }
@@ -293,10 +293,10 @@ TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
 
     recorder->storage.close();
     RecordBlock block;
-    EXPECT_EQ(recorder->storage.write(block), RecordWriteFailed);
+    EXPECT_EQ(recorder->storage.write(block), Result::RecordWriteFailed);
     ASSERT_EQ(recorder->storage.open(Gate, false), 0);
-    EXPECT_EQ(recorder->storage.write(block), RecordFrameDropped);
-    EXPECT_EQ(recorder->storage.open({"..", "", 1}, false), RecordInvalidDevice);
+    EXPECT_EQ(recorder->storage.write(block), Result::RecordFrameDropped);
+    EXPECT_EQ(recorder->storage.open({"..", "", 1}, false), Result::InvalidDevice);
 }
 
 TEST_F(RecordStorageTest, FindsAllAfterEachOfFiftyKills) {
@@ -400,9 +400,9 @@ TEST_F(RecordStorageTest, DeletesAWholeDay) {
 TEST_F(RecordStorageTest, ClearsADeviceAndUsesItsRoomAgain) {
     const auto recorder = start(5, {Gate}, {"a"});
     ASSERT_EQ(recorder->record(30), 0);
-    EXPECT_EQ(clearDevice(recorder->disks, "gate_1"), RecordIoError);  // it is being recorded
+    EXPECT_EQ(clearDevice(recorder->disks, "gate_1"), Result::RecordIoError);  // it is being recorded
     recorder->storage.close();
-    EXPECT_EQ(clearDevice(recorder->disks, "../a"), RecordInvalidDevice);
+    EXPECT_EQ(clearDevice(recorder->disks, "../a"), Result::InvalidDevice);
     ASSERT_EQ(clearDevice(recorder->disks, "gate_1"), 0);
     EXPECT_TRUE(segmentsOf(recorder->disks).empty());
     const auto directory = recorder->directories.directories()[0];

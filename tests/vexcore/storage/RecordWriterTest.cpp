@@ -1,3 +1,4 @@
+#include "vexcore/Results.h"
 #include "vexcore/storage/RecordWriter.h"
 
 #include <gtest/gtest.h>
@@ -7,7 +8,6 @@
 #include "platform/DiskFault.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
-#include "vexcore/storage/RecordCodes.h"
 #include "vexcore/storage/RecordRepair.h"
 
 using namespace vexcore;
@@ -55,13 +55,13 @@ TEST_F(RecordWriterTest, RefusesWhatNeedsAnotherFile) {
     small.sizeLimit = 100'000;
     RecordWriter writer(small);
     ASSERT_EQ(writer.open(), 0);
-    EXPECT_EQ(record(writer, 100), RecordFileFull);
+    EXPECT_EQ(record(writer, 100), Result::RecordFileFull);
     EXPECT_LT(lastEntry().dataSize(), 100'000);
     camera_.setTime(Noon - 10);
-    EXPECT_EQ(record(writer, 1), RecordFileFull);
+    EXPECT_EQ(record(writer, 1), Result::RecordFileFull);
     RecordWriter other(prepared(Noon + 100));
     ASSERT_EQ(other.open(), 0);
-    EXPECT_EQ(record(other, 1), RecordTimeWentBack);
+    EXPECT_EQ(record(other, 1), Result::RecordTimeWentBack);
     camera_.setTime(Noon + 100);
     EXPECT_EQ(record(other, 1), 0);
 }
@@ -109,7 +109,7 @@ TEST_F(RecordWriterTest, GoesOnWhenThereAreDescriptorsAgain) {
         setrlimit(RLIMIT_NOFILE, &none);
         const int result = writer.write(next.bytes(), next.stretch);
         setrlimit(RLIMIT_NOFILE, &limit);
-        ASSERT_EQ(result, RecordIndexOpenFailed);
+        ASSERT_EQ(result, Result::RecordIndexOpenFailed);
         next.stretch.isLocked = false;
     }
     ASSERT_EQ(writer.write(next.bytes(), next.stretch), 0);
@@ -219,7 +219,7 @@ TEST_F(RecordWriterTest, SaysWhatDidNotReachTheDisk) {
     ASSERT_EQ(record(writer, 5), 0);
     for (const auto kind : {quenor::DiskFault::ReadOnly, quenor::DiskFault::Gone}) {
         const quenor::DiskFault fault(folder_ / "", kind);
-        EXPECT_EQ(record(writer, 1), RecordWriteFailed);
+        EXPECT_EQ(record(writer, 1), Result::RecordWriteFailed);
         EXPECT_EQ(disk_->state(), Disk::Failed);
         EXPECT_EQ(disk_->check(), Disk::Failed);
     }
