@@ -10,7 +10,8 @@ class IDeviceSearcherListener;
 
 /// Finds the devices in this computer's networks, also those whose address doesn't fit there: asks their multicast
 /// groups through every adapter, at once and then every ten seconds, and reports whoever answers or announces itself,
-/// each time. Devices tell of themselves in several forms: a report has what one of them holds, and the rest is empty.
+/// each time. Devices tell of themselves in several forms, none of which holds everything: a report has what all of
+/// them said so far.
 ///
 /// The listener is called on a thread of the searcher and may call it back, also to stop or destroy it. Several
 /// searchers and online services in one program do no harm to each other.

@@ -1,5 +1,10 @@
 #include "vexcore/CMSDeviceSearcher.h"
 
+#include <map>
+#include <string>
+#include <utility>
+
+#include "base/Settings.h"
 #include "vexcore/central/Announcement.h"
 #include "vexcore/central/DeviceGroups.h"
 #include "vexcore/central/FoundDevices.h"
@@ -9,20 +14,35 @@ namespace {
 
 class GroupSearch : public GroupService {
 public:
-    void prepare() override { found.open(); }
+    void prepare() override {
+        found.open();
+        known_.clear();
+    }
     void deliver() override { found.deliver(); }
     void halt() override { found.halt(); }
 
     void hear(const HeardCommand& heard) override {
         Announcement announcement;
         if (announcement.read(heard.command) != 0) return;
-        KnownDevice device;
+        const std::pair place(announcement.getDeviceId(), heard.from.address);
+        const auto known = known_.find(place);
+        KnownDevice device = known == known_.end() ? KnownDevice() : known->second;
         announcement.copyTo(device);
+        device.info.getCameraDeviceList()->clear();  // searchers don't tell of them, and there may be many
         device.setAddress(heard.from);
         found.put(device.toFoundDevice());
+        if (known != known_.end()) {
+            known->second = std::move(device);
+        } else if (known_.size() < quenor::Settings::instance().announcedDevices) {
+            known_.emplace(place, std::move(device));
+        }
     }
 
     FoundDevices found;
+
+private:
+    /// By id and address: no form in which devices tell of themselves holds everything.
+    std::map<std::pair<std::string, std::string>, KnownDevice> known_;
 };
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "vexcore/central/DeviceGroups.h"
 
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 
 #include <algorithm>
@@ -18,7 +19,6 @@ namespace {
 using quenor::GroupSockets;
 using quenor::IPVersion;
 
-constexpr std::int64_t second = 1'000'000;
 constexpr int secondsBetweenSearches = 10;
 
 /// Some devices talk to the port at which they hear the questions.
@@ -80,7 +80,7 @@ void DeviceGroups::post(std::function<void(GroupSockets&)> task) {
 }
 
 void DeviceGroups::run() {
-    std::int64_t nextSecond = quenor::Clock::steady() + second;
+    std::int64_t nextSecond = quenor::Clock::steady() + quenor::Second;
     int seconds = 0;
     for (;;) {
         doTasks();
@@ -89,12 +89,12 @@ void DeviceGroups::run() {
             if (isEnding_) return;
         }
         const std::int64_t left = nextSecond - quenor::Clock::steady();
-        sockets_.receive(int(std::clamp<std::int64_t>(left, 0, second) / 1000) + 1, [this](const auto& datagram) {
-            quenor::withinMemory("an announcement", [&] { hear(datagram); });
-        });
+        sockets_.receive(
+            int(std::clamp<std::int64_t>(left, 0, quenor::Second) / 1000) + 1,
+            [this](const auto& datagram) { quenor::withinMemory("an announcement", [&] { hear(datagram); }); });
         const std::int64_t now = quenor::Clock::steady();
         if (now < nextSecond) continue;
-        nextSecond = now + second;
+        nextSecond = now + quenor::Second;
         if (++seconds % secondsBetweenSearches == 0) search();
         for (const auto& member : getMembers()) member->onSecond(sockets_);
     }

@@ -7,6 +7,7 @@
 #include "base/Settings.h"
 #include "base/log/DebugPrinter.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
@@ -15,8 +16,7 @@ namespace {
 // gone.
 constexpr int silenceBeforeQuestion = 12, silenceBetweenQuestions = 5;
 constexpr int silenceOfTheMoved = 15, silenceOfTheLiving = 30;
-constexpr int firstWords = 2;  // seconds in which a device has spoken over both IP versions
-constexpr std::int64_t second = 1'000'000;
+constexpr int firstWords = 2;          // seconds in which a device has spoken over both IP versions
 constexpr std::size_t longestId = 32;  // in most records and forms
 
 InetAddr toInetAddr(const DeviceBaseInfo& device) {
@@ -77,7 +77,7 @@ bool OnlineDevices::hear(std::string_view command, const quenor::Endpoint& from,
     device.silentSeconds = 0;
     device.state.setDeviceId(id.c_str());
     device.state.setDeviceType(device.known.info.getDeviceType());
-    device.state.setLastActiveTime(static_cast<std::int32_t>(quenor::Clock::wall() / second));
+    device.state.setLastActiveTime(static_cast<std::int32_t>(quenor::Clock::wall() / quenor::Second));
     device.state.setOnlineState(1);
     device.state.setDeviceAddr(toInetAddr(device.known.info));
     device.state.setSearchMode(static_cast<int>(way));

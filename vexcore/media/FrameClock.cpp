@@ -1,5 +1,6 @@
 #include "vexcore/media/FrameClock.h"
 
+#include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
 #include "vexcore/media/PesHeader.h"
 
@@ -15,7 +16,7 @@ void FrameClock::takeHead(AVData& frame) const {
 }
 
 bool FrameClock::apply(AVData& frame, Gaps gaps) {
-    constexpr std::int64_t Second = 1'000'000, LongestStep = 3 * Second;
+    constexpr std::int64_t LongestStep = 3 * quenor::Second;
     const std::int64_t streamTime = ticksToMicroseconds(frame.getTimeStamp());
     std::int64_t time = last_;
     if (frame.isKeyFrame() && readFrameInfoHead(bytesOf(frame.getPrivateData(), frame.getPrivateDataLen()), head_)) {
@@ -25,7 +26,7 @@ bool FrameClock::apply(AVData& frame, Gaps gaps) {
         ++head_.sequenceId;
         std::int64_t step = streamTime - previous_;
         if (gaps == Gaps::Closed && (step > LongestStep || step <= 0)) {
-            step = Second / (head_.frameRate == 0 ? 25 : head_.frameRate);
+            step = quenor::Second / (head_.frameRate == 0 ? 25 : head_.frameRate);
         }
         time += step;
     }

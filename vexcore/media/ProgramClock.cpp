@@ -2,20 +2,20 @@
 
 #include <algorithm>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
 
 namespace vexcore {
 
 std::int64_t ProgramClock::timeOf(const AVData& frame) {
-    constexpr std::int64_t Second = 1'000'000, Day = 86'400 * Second;
     const std::int64_t time = frame.getTimeStamp(), before = position_;
-    const std::int64_t usual = Second / (frame.getFrameRate() > 0 ? frame.getFrameRate() : 25);
+    const std::int64_t usual = quenor::Second / (frame.getFrameRate() > 0 ? frame.getFrameRate() : 25);
     std::int64_t step = 0;
-    if (previous_ && (__builtin_sub_overflow(time, *previous_, &step) || step > Day)) {
+    if (previous_ && (__builtin_sub_overflow(time, *previous_, &step) || step > quenor::MicrosecondsPerDay)) {
         step = usual;  // the clock was set
     }
     previous_ = time;
-    position_ += std::max(step, -Day);
+    position_ += std::max(step, -quenor::MicrosecondsPerDay);
     if (!frame.isVideo()) {
         position_ = std::max(position_, lastSound_);
         return lastSound_ = std::max(lastSound_, before);

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "platform/TimeUnits.h"
+
 namespace vexcore {
 
 bool TSDataQueue::push(Bytes piece) {
@@ -19,14 +21,13 @@ bool TSDataQueue::push(Bytes piece) {
 }
 
 std::optional<Bytes> TSDataQueue::front() {
-    constexpr std::int64_t Hour = 3'600'000'000;
     while (true) {
         {
             const std::lock_guard guard(mutex_);
             if (closed_) return std::nullopt;
             if (!queued_.empty()) return Bytes(queued_.front());
         }
-        arrived_.sleep(Hour);
+        arrived_.sleep(quenor::MicrosecondsPerHour);
     }
 }
 

@@ -1,13 +1,12 @@
 #include "vexcore/session/Refusals.h"
 
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 
 #include <algorithm>
 
 namespace vexcore {
 namespace {
-
-constexpr std::int64_t second = 1'000'000;
 
 constexpr struct {
     int code;
@@ -38,12 +37,12 @@ Refusal refusalOf(int code) {
 }
 
 std::int64_t pauseAfter(int code, int refusalsInARow, std::int64_t usual) {
-    constexpr std::int64_t longestWhileBusy = 30 * second, otherwise = 60 * second;
+    constexpr std::int64_t longestWhileBusy = 30 * quenor::Second, otherwise = 60 * quenor::Second;
     switch (refusalOf(code)) {
         case Refusal::none:
             return usual;
         case Refusal::isBusy:
-            return std::min(second << std::clamp(refusalsInARow - 1, 0, 5), longestWhileBusy);
+            return std::min(quenor::Second << std::clamp(refusalsInARow - 1, 0, 5), longestWhileBusy);
         default:
             return otherwise;
     }

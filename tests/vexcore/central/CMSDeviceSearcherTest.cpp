@@ -54,6 +54,33 @@ TEST(CMSDeviceSearcherTest, ReportsDevicesBehindEveryAdapterHoweverTheyTalk) {
     EXPECT_THAT(told.take(1), ElementsAre("LATER 10.1.0.128"));
 }
 
+TEST(CMSDeviceSearcherTest, ReportsADeviceWithAllThatItHasSaid) {
+    if (!isInNamespace(twoNetworks)) return;
+    /// Keeps the last report.
+    struct Last : IDeviceSearcherListener {
+        int onDeviceFound(const NetVideoDeviceInfo& device) override {
+            const std::lock_guard guard(mutex);
+            last = device;
+            return told.onDeviceFound(device);
+        }
+        Told told;
+        std::mutex mutex;
+        NetVideoDeviceInfo last;
+    } listener;
+    NearDevice device(0);
+    CMSDeviceSearcher searcher;
+    searcher.setDeviceSearcherListener(&listener);
+    ASSERT_EQ(searcher.start(), 0);
+    for (const std::string& form : {withNetwork("ONE"), inBytes("ONE")}) {
+        device.tellAll(form);
+        ASSERT_THAT(listener.told.take(1), ElementsAre("ONE 10.1.0.128"));
+    }
+    const std::lock_guard guard(listener.mutex);
+    EXPECT_STREQ(listener.last.getProductModel(), "Dome 4") << "only the first form has it";
+    EXPECT_STREQ(listener.last.getSubnetMask(), "255.255.0.0");
+    EXPECT_EQ(listener.last.getHttpPort(), 80) << "only the second form has it";
+}
+
 TEST(CMSDeviceSearcherTest, SaysWhenAnotherProgramKeepsThePorts) {
     if (!isInNamespace("")) return;
     quenor::QNSocket other(quenor::IPVersion::v4, quenor::SocketType::datagram);
