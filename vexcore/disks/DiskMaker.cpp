@@ -12,12 +12,19 @@ namespace {
 
 // A share lies in a folder here, whose path doesn't tell how to reach it.
 std::mutex sharesMutex;
-std::map<std::string, RemoteName> shares;
+struct Share {
+    RemoteName name;
+    std::weak_ptr<ShareDisk> disk;
+};
+std::map<std::string, Share> shares;
 
 std::shared_ptr<Disk> makeShare(const std::string& root) {
     const std::lock_guard guard(sharesMutex);
     const auto share = shares.find(root);
-    return share == shares.end() ? nullptr : std::make_shared<ShareDisk>(share->second);
+    if (share == shares.end()) return nullptr;
+    const auto disk = std::make_shared<ShareDisk>(share->second.name);
+    share->second.disk = disk;
+    return disk;
 }
 
 std::shared_ptr<Disk> makeServer(const std::string& root) {
@@ -49,8 +56,13 @@ std::string findRoot(DiskKind kind, const std::string& diskName) {
     if ((kind != DiskKind::Ftp && kind != DiskKind::Share) || !name.parse(diskName)) return "";
     if (kind == DiskKind::Ftp) return name.isFtp ? name.toString() : "";
     const std::string root = ShareDisk::folderOf(name);
+    if (root.empty()) return root;
+    std::shared_ptr<ShareDisk> disk;  // if it is the last one, it ends behind the lock
     const std::lock_guard guard(sharesMutex);
-    if (!root.empty()) shares[root] = name;
+    Share& share = shares[root];
+    share.name = name;
+    disk = share.disk.lock();
+    if (disk != nullptr) disk->setAccount(name);
     return root;
 }
 

@@ -8,7 +8,8 @@
 namespace vexcore {
 
 /// Where the folder lies that an application names, in the form of RemoteName where it is on another computer; empty
-/// when nothing can lie there. An FTP server's root holds its password.
+/// when nothing can lie there. An FTP server's root holds its password; a share's disk takes the account that was named
+/// last.
 std::string findRoot(DiskKind kind, const std::string& diskName);
 
 /// The disk that has this root, the same one for everybody who asks. Null for a kind that nothing can be

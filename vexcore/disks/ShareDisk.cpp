@@ -4,14 +4,16 @@
 
 #include "base/log/LogFolder.h"
 #include "base/log/SystemCommand.h"
+#include "platform/Clock.h"
 #include "platform/File.h"
 #include "platform/Folder.h"
 #include "platform/Mounts.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
 
-std::string remotePath(const RemoteName& share) { return "//" + share.server + share.folder; }
+constexpr std::int64_t AfterRefusal = 300 * quenor::Second;
 
 /// "//server/share", without the folders in it.
 std::string shareItself(const RemoteName& share) {
@@ -24,7 +26,28 @@ bool isClean(const std::string& text) {
     return std::none_of(text.begin(), text.end(), [](unsigned char c) { return c < ' '; });
 }
 
+/// The command's exit code, -1 when it didn't run.
+int runMount(const RemoteName& name) {
+    const std::string share = shareItself(name), place = ownPlace(share);
+    if (!isClean(name.user) || !isClean(name.password) || !quenor::makeFolder(place)) return -1;
+    // Everybody can read the arguments of a program.
+    const std::string account = "username=" + name.user + "\npassword=" + name.password + "\n";
+    const std::string path = place + ".account";
+    quenor::removeFile(path);
+    quenor::File file;
+    int result = -1;
+    if (file.open(path, quenor::File::Write | quenor::File::Create | quenor::File::New | quenor::File::Secret) &&
+        file.write(account.data(), account.size(), 0)) {
+        result =
+            quenor::runSystemCommand("mount.cifs", {share, place, "-o", "nosuid,nodev,noexec,credentials=" + path});
+    }
+    quenor::removeFile(path);
+    return result;
+}
+
 }  // namespace
+
+std::string ShareDisk::remotePath(const RemoteName& share) { return "//" + share.server + share.folder; }
 
 std::string ShareDisk::folderOf(const RemoteName& share) {
     const std::string remote = remotePath(share);
@@ -35,26 +58,33 @@ std::string ShareDisk::folderOf(const RemoteName& share) {
     return place.empty() ? ownPlace(remote) : place;
 }
 
-bool ShareDisk::isRightDisk(std::uint64_t) { return quenor::isMountedAt(remotePath(share_), root()); }
+bool ShareDisk::isRightDisk(std::uint64_t) { return quenor::isMountedAt(remote_, root()); }
+
+void ShareDisk::setAccount(const RemoteName& share) {
+    const std::lock_guard guard(mutex_);
+    if (share.user == account_.user && share.password == account_.password) return;
+    account_.user = share.user;
+    account_.password = share.password;
+    nextMounting_ = 0;
+}
 
 Disk::State ShareDisk::check() {
-    if (!isRightDisk(0) && root() == ownPlace(remotePath(share_))) mount();
+    if (!isRightDisk(0) && root() == ownPlace(remote_)) mount();
     return LocalDisk::check();
 }
 
-void ShareDisk::mount() const {
-    const std::string share = shareItself(share_), place = ownPlace(share);
-    if (!isClean(share_.user) || !isClean(share_.password) || !quenor::makeFolder(place)) return;
-    // Everybody can read the arguments of a program.
-    const std::string account = "username=" + share_.user + "\npassword=" + share_.password + "\n";
-    const std::string path = place + ".account";
-    quenor::removeFile(path);
-    quenor::File file;
-    if (file.open(path, quenor::File::Write | quenor::File::Create | quenor::File::New | quenor::File::Secret) &&
-        file.write(account.data(), account.size(), 0)) {
-        quenor::runSystemCommand("mount.cifs", {share, place, "-o", "nosuid,nodev,noexec,credentials=" + path});
+void ShareDisk::mount() {
+    RemoteName name;
+    {
+        const std::lock_guard guard(mutex_);
+        const std::int64_t now = quenor::Clock::steady();
+        if (now < nextMounting_) return;
+        nextMounting_ = now + AfterRefusal;
+        name = account_;
     }
-    quenor::removeFile(path);
+    if (runMount(name) > 0) return;
+    const std::lock_guard guard(mutex_);
+    nextMounting_ = 0;
 }
 
 }  // namespace vexcore

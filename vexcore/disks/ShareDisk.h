@@ -1,5 +1,7 @@
 #pragma once
 
+#include <mutex>
+
 #include "vexcore/disks/LocalDisk.h"
 #include "vexcore/disks/RemoteName.h"
 
@@ -10,21 +12,30 @@ namespace vexcore {
 /// stays mounted.
 class ShareDisk : public LocalDisk {
 public:
-    explicit ShareDisk(const RemoteName& share) : LocalDisk(folderOf(share)), share_(share) {}
+    explicit ShareDisk(const RemoteName& share)
+        : LocalDisk(folderOf(share)), remote_(remotePath(share)), account_(share) {}
 
     /// Empty for a name that can't be a share.
     static std::string folderOf(const RemoteName& share);
 
-    /// Mounts the share when it isn't. Without it the place is an empty folder on this computer's own disk.
+    /// The next mounting takes this account; if it is another one, that happens at the next check.
+    void setAccount(const RemoteName& share);
+
+    /// Mounts the share when it isn't. Without it the place is an empty folder on this computer's own disk. A server
+    /// that refuses is asked again after minutes only: many lock an account that comes with a wrong password too often.
     State check() override;
 
 protected:
     bool isRightDisk(std::uint64_t disk) override;
 
 private:
-    void mount() const;
+    static std::string remotePath(const RemoteName& share);
+    void mount();
 
-    const RemoteName share_;
+    const std::string remote_;
+    std::mutex mutex_;
+    RemoteName account_;
+    std::int64_t nextMounting_ = 0;
 };
 
 }  // namespace vexcore

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "base/Settings.h"
+#include "platform/Clock.h"
 #include "platform/Process.h"
 #include "tests/OwnNamespace.h"
 #include "tests/TempFolder.h"
@@ -70,6 +71,36 @@ TEST(ShareDisk, MountsOnlyWithLeaveAndTellsNobodyThePassword) {
               "//host/videos " + place + " -o nosuid,nodev,noexec,credentials=" + place + ".account\n");
     EXPECT_EQ(contentOf(top + "/account"), "600\nusername=me\npassword=p@ss,word\n");
     EXPECT_FALSE(std::filesystem::exists(place + ".account"));
+}
+
+TEST(ShareDisk, TakesACorrectedPasswordAndDoesNotRepeatAWrongOne) {
+    if (!quenor::isInNamespace("cat > $TMPDIR/mount.cifs <<'END'\n"
+                               "#!/bin/sh\n"
+                               "echo x >> $TMPDIR/attempts\n"
+                               "grep -q password=right \"${4##*credentials=}\" || exit 32\n"
+                               "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\"\n"
+                               "END\n"
+                               "chmod +x $TMPDIR/mount.cifs\n"
+                               "export PATH=$TMPDIR:$PATH\n")) {
+        return;
+    }
+    const std::string top = std::filesystem::temp_directory_path();
+    quenor::Settings::instance().programFolder = top;
+    quenor::Settings::instance().systemCommands = {"mount.cifs"};
+    const std::string wrong = "me(wrong)@//host/videos/cameras", right = "me(right)@//host/videos/cameras";
+    const auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, wrong));
+    ASSERT_NE(disk, nullptr);
+    quenor::ClockShift clock;
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(disk->check(), Disk::Failed);
+        EXPECT_EQ(findRoot(DiskKind::Share, wrong), disk->root());
+    }
+    EXPECT_EQ(contentOf(top + "/attempts"), "x\n");
+    clock.advance(600'000'000);  // the server may have been off
+    EXPECT_EQ(disk->check(), Disk::Failed);
+    EXPECT_EQ(contentOf(top + "/attempts"), "x\nx\n");
+    EXPECT_EQ(findRoot(DiskKind::Share, right), disk->root());
+    EXPECT_EQ(disk->check(), Disk::Usable);
 }
 
 TEST(ShareDisk, StaysInItsFolder) {
