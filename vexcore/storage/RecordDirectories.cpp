@@ -34,6 +34,7 @@ void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDele
         RecordDirectories& all;
     } listener(*this);
     directory.follow(policies(directory.settings().group));
+    if (const int cameras = cameraCount(); cameras > 0) directory.setCameraCount(cameras);
     directory.turn(&listener);
     const std::int64_t now = quenor::Clock::steady();
     if (now < nextDeletion || now < lastChange_ + Grace) return;
@@ -98,6 +99,11 @@ std::vector<SourcePolicy> RecordDirectories::policies(int group) const {
     std::copy_if(policies_.begin(), policies_.end(), std::back_inserter(found),
                  [&](const SourcePolicy& policy) { return policy.group == group; });
     return found;
+}
+
+int RecordDirectories::cameraCount() const {
+    const std::lock_guard guard(mutex_);
+    return static_cast<int>(policies_.size());
 }
 
 std::optional<int> RecordDirectories::groupOf(const RecordSource& source) const {

@@ -58,6 +58,7 @@ private:
     };
     using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
     void tellFull(const Candidates& full);
+    int cameraCount() const;
     void watch(RecordDirectory& directory, std::int64_t& nextDeletion);
 
     const Maker make_;

@@ -26,8 +26,7 @@ constexpr int AlmostFull = 20;                 // when one of so many parts is l
 constexpr std::size_t FilesPerCamera = 10;
 
 // A write takes milliseconds. A disk that needs seconds again and again will fail.
-constexpr std::int64_t SlowWrite = 3 * Second, TooSlow = 100 * Second;
-constexpr int TooManySlow = 25;
+constexpr std::int64_t SlowWrite = 3 * Second;
 
 }  // namespace
 
@@ -175,19 +174,23 @@ void RecordDirectory::closeLater(std::unique_ptr<RecordWriter> writer) {
     closing_.push_back(std::move(writer));
 }
 
+void RecordDirectory::setCameraCount(int count) {
+    const std::lock_guard guard(mutex_);
+    writeState_.setLimit(count);
+}
+
 void RecordDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     const std::lock_guard guard(mutex_);
     const std::int64_t now = quenor::Clock::steady();
     if (now - countedSince_ > Window) {
         speed_ = written_ * Second / (now - countedSince_);
-        isSlow_ = slowTime_ >= TooSlow || slowWrites_ >= TooManySlow;
+        isSlow_ = writeState_.isOverLimit();
         countedSince_ = now;
-        written_ = slowTime_ = slowWrites_ = 0;
+        written_ = 0;
+        writeState_.reset();
     }
     written_ += bytes;
-    if (duration <= SlowWrite) return;
-    slowTime_ += duration;
-    ++slowWrites_;
+    if (duration > SlowWrite) writeState_.addSlowWrite(static_cast<int>(duration / Second));
 }
 
 DirectorySettings RecordDirectory::settings() const {

@@ -12,6 +12,7 @@
 #include "vexcore/storage/ClockWatch.h"
 #include "vexcore/storage/DirectorySettings.h"
 #include "vexcore/storage/EarliestRecords.h"
+#include "vexcore/storage/RecordDirWriteState.h"
 #include "vexcore/storage/RecordRequest.h"
 #include "vexcore/storage/RecordRetention.h"
 #include "vexcore/storage/RecordWriter.h"
@@ -74,6 +75,8 @@ public:
     /// May take long: deletes what is too old, unless the clock has just jumped ahead.
     void deleteOutdated(std::int64_t now);
 
+    /// So many cameras are recorded in all. The more there are, the slower a disk may be before it counts as failed.
+    void setCameraCount(int count);
     /// Tells that so much was written, and how many microseconds it took.
     virtual void countWritten(std::int64_t bytes, std::int64_t duration);
     /// Bytes a second in the last ten minutes or more.
@@ -140,8 +143,7 @@ private:
     std::vector<std::unique_ptr<RecordWriter>> closing_;
     std::int64_t written_ = 0;
     std::int64_t countedSince_ = 0;
-    int slowWrites_ = 0;
-    std::int64_t slowTime_ = 0;
+    RecordDirWriteState writeState_;
     std::atomic<std::int64_t> speed_{0};
     std::atomic<bool> isSlow_{false};
 };

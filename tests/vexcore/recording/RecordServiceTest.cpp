@@ -236,6 +236,25 @@ TEST(RecordService, TellsOnceThatADiskIsFull) {
     EXPECT_EQ(disks.descriptions().front(), "-756 clear space failed");
 }
 
+TEST(RecordService, KeepsADiskThatMadeAllCamerasWaitOnce) {
+    quenor::ClockShift clock;
+    TestDisks disks({"a"});
+    for (int camera = 1; camera <= 30; ++camera) disks.addCamera(camera);
+    disks.start();
+    const auto directory = disks.directories.directories().front();
+    const auto write = [&](int slowWrites) {
+        directory->countWritten(0, 0);
+        for (int i = 0; i < slowWrites; ++i) directory->countWritten(1000, 3'500'000);
+        clock.advance(601'000'000);
+        directory->countWritten(0, 0);
+    };
+    write(50);
+    disks.awaitDiskAlarm(RecorderAlarm::DiskFailed);
+    write(30);
+    directory->turn(&disks);
+    EXPECT_EQ(disks.diskAlarms().back(), RecorderAlarm::DiskWorks);
+}
+
 TEST(RecordService, SaysNothingOfWritingWhileTheCameraIsLost) {
     TestDisks disks({"a"});
     disks.start();
