@@ -3,6 +3,7 @@
 #include "vexcore/Results.h"
 
 #include <algorithm>
+#include <map>
 
 #include "vexcore/storage/RecordKeeping.h"
 
@@ -27,11 +28,11 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
     if (!timeline.load()) return Result::RecordNoData;
     for (const std::string& day : timeline.days()) {
         for (const TimelineFile& file : timeline.filesOf(day)) {
-            if (isGrowing(file)) continue;
+            // One that has vanished doesn't hold up the others.
+            if (isGrowing(file) || file.disk->presenceOf(file.path()) == Disk::Presence::No) continue;
             const int result = copy(file, goesOn);
-            const IndexEntry& entry = *file.entry;
-            const RecordSource folder = parseSourceFolder(file.day.source).value_or(source_);
-            return result != 0 ? result : deleteRecords({file.disk}, folder, {entry.head.beginTime, entry.endTime()});
+            if (result != 0) return result;
+            return deleteRecordFile(file) ? 0 : Result::RecordIoError;
         }
     }
     return Result::RecordNoData;
@@ -49,19 +50,31 @@ Disks RecordBackup::disks(bool forBackups) const {
     return found;
 }
 
-/// The time up to which an earlier attempt has copied the file. What no checksum closes may have been lost since.
+/// The time up to which earlier attempts have copied the file. Each copy begins where the one before it ended; others
+/// in that time belong to what was recorded when the clock had gone back. What no checksum closes may have been lost
+/// since.
 std::int64_t RecordBackup::arrivedUntil(const TimelineFile& file) const {
-    std::int64_t until = 0;
+    const IndexHead& head = file.entry->head;
+    std::map<std::int64_t, std::int64_t> ends;  // of the copies, by their begin
     for (const auto& disk : disks(false)) {
         const RecordDay day{disk->root(), file.day.source, file.day.day};
         const auto copies = DayIndex::of(disk, day, IndexKind::Backup)->read();
         if (copies == nullptr) continue;
         for (const IndexEntry& copy : *copies) {
-            if (copy.head.beginTime < file.entry->head.beginTime || copy.endTime() > file.entry->endTime()) continue;
+            if (copy.head.daylightSaving != head.daylightSaving || copy.endTime() > file.entry->endTime()) continue;
+            std::int64_t& end = ends[copy.head.beginTime];
             for (const IndexItem& item : copy.items) {
-                if (item.place < copy.openBlock) until = std::max(until, copy.head.beginTime + item.time + 1);
+                if (item.place < copy.openBlock) end = std::max(end, copy.head.beginTime + item.time + 1);
             }
         }
+    }
+    std::int64_t until = 0;
+    for (const IndexItem& item : file.entry->items) {
+        const std::int64_t time = head.beginTime + item.time;
+        if (time < until) continue;
+        const auto copy = ends.find(time);
+        if (copy == ends.end() || copy->second <= time) break;
+        until = copy->second;
     }
     return until;
 }

@@ -55,6 +55,27 @@ bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const Time
     return done;
 }
 
+/// Deletes those of a day's files that `isWanted` names, locked ones too.
+template <typename Choice>
+bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice isWanted) {
+    bool done = true;
+    for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
+        const auto index = DayIndex::of(disk, day, kind);
+        const auto entries = index->read();
+        if (entries == nullptr) continue;
+        for (const IndexEntry& entry : *entries) {
+            if (!isWanted(entry)) continue;
+            const std::string path = day.file(entry.head.fileName);
+            const std::string bin = RecordPool::binFolder(disk->root());
+            const bool moved = disk->makeFolder(bin) && disk->move(path, bin + "/" + entry.head.fileName);
+            const bool gone = moved || disk->presenceOf(path) == Disk::Presence::No;
+            done &= gone && index->erase(entry.head.fileName);
+        }
+    }
+    if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
+    return done;
+}
+
 /// False for one that isn't there, is locked or in use.
 bool deleteUnlocked(const std::shared_ptr<Disk>& disk, const RecordDay& day, const std::string& name) {
     if (!disk->hasIndexes()) return disk->remove(day.file(name));
@@ -102,24 +123,16 @@ int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const Time
 int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time) {
     if (!time.end) return Result::RecordInvalidDate;
     const auto erase = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
-        bool done = true;
-        for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
-            const auto index = DayIndex::of(disk, day, kind);
-            const auto entries = index->read();
-            if (entries == nullptr) continue;
-            for (const IndexEntry& entry : *entries) {
-                if (!time.holds(entry.head.beginTime, entry.endTime())) continue;
-                const std::string path = day.file(entry.head.fileName);
-                const std::string bin = RecordPool::binFolder(disk->root());
-                const bool moved = disk->makeFolder(bin) && disk->move(path, bin + "/" + entry.head.fileName);
-                const bool gone = moved || disk->presenceOf(path) == Disk::Presence::No;
-                done &= gone && index->erase(entry.head.fileName);
-            }
-        }
-        if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
-        return done;
+        return deleteFrom(disk, day,
+                          [&](const IndexEntry& entry) { return time.holds(entry.head.beginTime, entry.endTime()); });
     };
     return forDays(disks, cameras, time, Result::RecordIoError, erase);
+}
+
+bool deleteRecordFile(const TimelineFile& file) {
+    if (!file.disk->hasIndexes()) return file.disk->remove(file.path());
+    return deleteFrom(file.disk, file.day,
+                      [&](const IndexEntry& entry) { return entry.head.fileName == file.entry->head.fileName; });
 }
 
 bool deleteRecordFiles(const Disks& disks, const std::vector<std::string>& names) {

@@ -14,6 +14,9 @@ int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const Time
 /// Deletes the files that lie in some time with all that they hold, locked ones too. That time has to have an end.
 int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time);
 
+/// Deletes one file with all that it holds, a locked one too.
+bool deleteRecordFile(const TimelineFile& file);
+
 /// Deletes files by their names. Locked ones stay. False at the first one that isn't there or can't go.
 bool deleteRecordFiles(const Disks& disks, const std::vector<std::string>& names);
 

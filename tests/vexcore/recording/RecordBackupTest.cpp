@@ -84,6 +84,40 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     EXPECT_EQ(recorder_->disks[0]->presenceOf(day.lockMark()), Disk::Presence::Yes);
 }
 
+TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
+    // The clock goes back twice: a short file lies in the time of a long one, once after it and once before it.
+    for (const auto& [begin, seconds] : {std::pair{100, 8}, {103, 3}, {203, 3}, {200, 8}}) {
+        recorder_->camera.setTime(Noon + begin);
+        ASSERT_EQ(recorder_->storage.open(Gate, true), 0);
+        ASSERT_EQ(recorder_->record(seconds), 0);
+        recorder_->storage.close();
+    }
+    RecordBackup backup(recorder_->directories, Gate);
+    int result = 0, pieces = 0;
+    while (result == 0) result = backup.copyNext([&] { return ++pieces > 0; });
+    EXPECT_EQ(result, Result::RecordNoData);
+    EXPECT_EQ(pieces, 35 + 22);
+    EXPECT_FALSE(hasRecords(1));
+    EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
+}
+
+TEST_F(RecordBackupTest, PassesOverAFileThatHasVanished) {
+    const RecordDay day{recorder_->disks[1]->root(), sourceFolderName(Gate), dayName(Noon)};
+    const auto entries = DayIndex::of(recorder_->disks[1], day)->read();
+    ASSERT_TRUE(entries && entries->size() > 2);
+    const std::string vanished = day.file(entries->front().head.fileName);
+    std::filesystem::rename(vanished, folder_ / "elsewhere");
+    RecordBackup backup(recorder_->directories, Gate);
+    int result = 0;
+    std::size_t files = 0;
+    while (result == 0) result = backup.copyNext([] { return true; }), ++files;
+    EXPECT_EQ(result, Result::RecordNoData);
+    EXPECT_EQ(files, entries->size()) << "all others, and the answer that there are no more";
+    std::filesystem::rename(folder_ / "elsewhere", vanished);
+    EXPECT_EQ(backup.copyNext([] { return true; }), 0);
+    EXPECT_FALSE(hasRecords(1));
+}
+
 TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
     BackupServiceManager services(recorder_->directories);
     EXPECT_EQ(services.stopBackup(Gate), -1);
