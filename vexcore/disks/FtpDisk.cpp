@@ -95,7 +95,7 @@ std::string FtpDisk::remotePath(const std::string& path) const {
     return folder_.empty() && below.empty() ? "/" : folder_ + below;
 }
 
-bool FtpDisk::list(FtpConnection& connection, const std::string& folder, std::vector<FtpEntry>& entries) {
+bool FtpDisk::list(FtpConnection& connection, const std::string& folder, FtpList& found) {
     // From inside, since many servers take blanks, brackets and hyphens in an argument for something else.
     if (!connection.succeeds("CWD", folder) || !connection.begin("LIST")) return false;
     const std::int64_t deadline = quenor::Clock::steady() + LongestListing;
@@ -106,18 +106,19 @@ bool FtpDisk::list(FtpConnection& connection, const std::string& folder, std::ve
         text.append(piece, count);
         if (text.size() > LargestListing || quenor::Clock::steady() > deadline) return connection.giveUp() != 0;
     }
-    return connection.end() && parseFtpListing(text, entries);
+    return connection.end() && parseFtpListing(text, found);
 }
 
 bool FtpDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) {
-    std::vector<FtpEntry> found;
+    FtpList found;
     const std::string remote = remotePath(folder);
     if (remote.empty() || !with([&](FtpConnection& connection) { return list(connection, remote, found); })) {
         return false;
     }
-    std::sort(found.begin(), found.end(), [](const FtpEntry& a, const FtpEntry& b) { return a.name < b.name; });
+    std::sort(found.entries.begin(), found.entries.end(),
+              [](const FtpEntry& a, const FtpEntry& b) { return a.name < b.name; });
     entries.clear();
-    for (const FtpEntry& entry : found) entries.push_back({entry.name, entry.isFolder, entry.length});
+    for (const FtpEntry& entry : found.entries) entries.push_back({entry.name, entry.isFolder, entry.length});
     return true;
 }
 
@@ -134,13 +135,18 @@ Disk::Presence FtpDisk::find(FtpConnection& connection, const std::string& remot
     // A refusal has many reasons. Only the list of its folder says that something isn't there.
     std::string folder = parentOf(remote);
     while (folder != "/" && connection.isOpen() && !connection.succeeds("CWD", folder)) folder = parentOf(folder);
-    std::vector<FtpEntry> entries;
-    if (!connection.isOpen() || !list(connection, folder, entries)) return Presence::Unknown;
+    FtpList found;
+    if (!connection.isOpen() || !list(connection, folder, found)) return Presence::Unknown;
     const std::size_t begin = folder.size() + (folder == "/" ? 0 : 1);
     const std::string name = remote.substr(begin, remote.find('/', begin) - begin);
-    const auto entry =
-        std::find_if(entries.begin(), entries.end(), [&](const FtpEntry& candidate) { return candidate.name == name; });
-    if (entry == entries.end()) return Presence::No;
+    const auto entry = std::find_if(found.entries.begin(), found.entries.end(),
+                                    [&](const FtpEntry& candidate) { return candidate.name == name; });
+    if (entry == found.entries.end()) {
+        const bool mayBeThere = std::any_of(found.unread.begin(), found.unread.end(), [&](const std::string& line) {
+            return line.find(name) != std::string::npos;
+        });
+        return mayBeThere ? Presence::Unknown : Presence::No;
+    }
     state.length = entry->length;
     return folder == parentOf(remote) && !entry->isFolder ? Presence::Yes : Presence::Unknown;
 }

@@ -48,7 +48,7 @@ private:
     bool with(const std::function<bool(FtpConnection&)>& work);
 
     std::string remotePath(const std::string& path) const;
-    static bool list(FtpConnection& connection, const std::string& folder, std::vector<FtpEntry>& entries);
+    static bool list(FtpConnection& connection, const std::string& folder, FtpList& found);
     Presence find(FtpConnection& connection, const std::string& remote, quenor::FileState& state);
 
     bool claim(const std::string& path, bool alone);

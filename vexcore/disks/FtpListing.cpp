@@ -46,18 +46,23 @@ std::optional<FtpEntry> parseDosLine(std::string_view line) {
 
 }  // namespace
 
-bool parseFtpListing(std::string_view text, std::vector<FtpEntry>& entries) {
-    std::vector<FtpEntry> found;
+bool parseFtpListing(std::string_view text, FtpList& list) {
+    FtpList found;
+    bool isAnyRead = false;
     while (!text.empty()) {
         std::string_view line = text.substr(0, text.find('\n'));
+        const bool isWhole = line.size() < text.size();
         text.remove_prefix(std::min(line.size() + 1, text.size()));
         line = quenor::trimEnds(line, "\r", false);
         if (line.empty() || line.starts_with("total ")) continue;
         const auto entry = line[0] >= '0' && line[0] <= '9' ? parseDosLine(line) : parseUnixLine(line);
-        if (!entry) return false;
-        if (staysInFolder(entry->name)) found.push_back(*entry);
+        if (!entry && !isWhole) return false;
+        if (!entry) found.unread.emplace_back(line);
+        if (entry && staysInFolder(entry->name)) found.entries.push_back(*entry);
+        isAnyRead |= entry.has_value();
     }
-    entries.insert(entries.end(), found.begin(), found.end());
+    if (!isAnyRead && !found.unread.empty()) return false;
+    list = std::move(found);
     return true;
 }
 

@@ -13,8 +13,13 @@ struct FtpEntry {
     bool isFolder = false;
 };
 
+struct FtpList {
+    std::vector<FtpEntry> entries;
+    std::vector<std::string> unread;  // lines that say something else, or say it in another way
+};
+
 /// Reads what a server answers to LIST, in the manner of Unix or of DOS. Names that don't stay in their folder are left
-/// out, and so are hidden files. False when a line can't be read: a list that lacks something isn't one.
-bool parseFtpListing(std::string_view text, std::vector<FtpEntry>& entries);
+/// out, and so are hidden files. False when the last line breaks off, or when no line can be read.
+bool parseFtpListing(std::string_view text, FtpList& list);
 
 }  // namespace vexcore

@@ -14,7 +14,7 @@ using quenor::QNSocket;
 
 namespace {
 
-/// By the command's verb, "" for the greeting and "data" for what LIST sends. An empty answer never comes.
+/// By the whole command or its verb, "" for the greeting and "data" for what LIST sends. An empty answer never comes.
 using Answers = std::map<std::string, std::string>;
 
 /// A server that answers as a test wants it, one connection after the other.
@@ -83,7 +83,7 @@ private:
                     const std::string listing = answerTo("data");
                     data.send(listing.data(), int(listing.size()), 1000);
                 }
-                say(answerTo(verb));
+                say(answerTo(answers_.contains(line) ? line : verb));
             }
         }
         say("250 Late");
@@ -166,6 +166,7 @@ TEST(FtpDisk, TakesNoListThatLacksSomething) {
                  {{{"data", Listing}, {"LIST", "426 Broke off"}}, false},
                  {{{"data", Listing}, {"LIST", "451 Disk error"}}, false},
                  {{{"data", std::string(Listing) + "-rw-r--r-- 1 u"}, {"LIST", "226 Done"}}, false},
+                 {{{"data", "Quota: 5 %\r\n" + std::string(Listing)}, {"LIST", "226 Done"}}, true},
                  {{{"CWD", "550 No such folder"}}, false}};
     for (const auto& c : cases) {
         ScriptedServer server(c.answers);
@@ -174,6 +175,15 @@ TEST(FtpDisk, TakesNoListThatLacksSomething) {
         EXPECT_EQ(disk.list("root", entries), c.complete);
         EXPECT_EQ(entries.size(), c.complete ? 1 : 0);
     }
+}
+
+TEST(FtpDisk, TakesNoFileForMissingWhoseLineItCannotRead) {
+    const std::string listing = "-rw-r--r-- 1 u g ? Jan 31 23:59 odd.ts\r\n" + std::string(Listing);
+    ScriptedServer server(
+        {{"data", listing}, {"SIZE", "550 No"}, {"CWD /rec/odd.ts", "550 No"}, {"CWD /rec/other.ts", "550 No"}});
+    FtpDisk disk("root", server.account(), "/rec");
+    EXPECT_EQ(disk.presenceOf("root/odd.ts"), Disk::Presence::Unknown);
+    EXPECT_EQ(disk.presenceOf("root/other.ts"), Disk::Presence::No);
 }
 
 TEST(FtpListing, ReadsBothMannersAndNoNameThatLeavesItsFolder) {
@@ -187,13 +197,13 @@ TEST(FtpListing, ReadsBothMannersAndNoNameThatLeavesItsFolder) {
         {"drwx 2 u g 1 Jan 1 2024 .\ndrwx 2 u g 1 Jan 1 2024 ..\n01-31-24 11:59PM <DIR> ..\n", "", 0},
         {"-rw 1 u g 1 Jan 1 2024 ../../etc\n-rw 1 u g 1 Jan 1 2024 a\\b\n-rw 1 u g 1 Jan 1 2024 a\rDELE b\n", "", 0}};
     for (const auto& c : cases) {
-        std::vector<FtpEntry> entries;
-        EXPECT_TRUE(parseFtpListing(c.text, entries)) << c.text;
+        FtpList list;
+        EXPECT_TRUE(parseFtpListing(c.text, list)) << c.text;
         std::string names;
-        for (const FtpEntry& entry : entries) names += entry.name + (entry.isFolder ? "/;" : ";");
+        for (const FtpEntry& entry : list.entries) names += entry.name + (entry.isFolder ? "/;" : ";");
         EXPECT_EQ(names, c.names);
-        EXPECT_EQ(entries.empty() ? 0 : entries[0].length, c.length);
+        EXPECT_EQ(list.entries.empty() ? 0 : list.entries[0].length, c.length);
     }
-    std::vector<FtpEntry> entries;
-    EXPECT_FALSE(parseFtpListing("ls: cannot open directory", entries));
+    FtpList list;
+    EXPECT_FALSE(parseFtpListing("ls: cannot open directory\r\n", list));
 }
