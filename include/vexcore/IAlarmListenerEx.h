@@ -12,16 +12,16 @@ struct RecorderAlarm {
     /// doesn't belong into a log; the library's own never have them.
     enum DiskAlarm {
         DiskWorks = 1,
-        DiskFailed = 2,  ///< or is much too slow
+        DiskFailed = 2,  ///< or is much too slow for its cameras
         ServerFailed = 3,
-        DiskFull = 6,     ///< once, until there is room again or nobody needs any
+        DiskFull = 6,     ///< once for each disk, until it has room again or nobody needs any
         ClockJumped = 7,  ///< the computer's own, ahead: for a day nothing is deleted for its age
     };
     /// Device and source id name the camera.
     enum CameraAlarm {
         PicturesLost = 1,  ///< its disks are too slow, or take nothing
         TooFast = 5,       ///< all cameras together send more bytes a second than allowed
-        WritingFails = 9,  ///< the description has the code and the text of the log; once for each reason
+        WritingFails = 9,  ///< says why, as RecordService.log: "-756 clear space failed"; once for each reason
         RecordingEnded = 11,
         OtherDevice = 13,  ///< it answers as the one that the description names: renamed, or in its place
     };
