@@ -397,6 +397,24 @@ TEST_F(RecordStorageTest, DeletesAWholeDay) {
     EXPECT_EQ(segmentsOf(recorder->disks).back().end, Noon + 10);  // the first file is locked
 }
 
+/// As a backup leaves it that was brought home to a disk that recorded nothing itself.
+TEST_F(RecordStorageTest, DeletesADayThatHoldsOnlyCopies) {
+    auto recorder = start(8, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(50), 0);
+    recorder = nullptr;
+    const RecordDay day{folder_ / "a", "gate_1_10.0.0.5_3", "2024-01-01"};
+    std::filesystem::rename(day.index(), day.index(IndexKind::Backup));
+    recorder = start(8, {Gate}, {"a"});
+    const auto directory = std::dynamic_pointer_cast<IndexedDirectory>(recorder->directories.directories()[0]);
+    recorder->directories.stop();
+    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, {Noon, Noon}, true), 0);
+    EXPECT_GT(directory->deleteDay("2024-01-01", Noon + 100, 0), 1);
+    EXPECT_EQ(segmentsOf(recorder->disks).back().end, Noon + 10);  // the first file is locked
+    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, {Noon, Noon}, false), 0);
+    EXPECT_EQ(directory->deleteDay("2024-01-01", Noon + 100, 0), 1);
+    EXPECT_FALSE(std::filesystem::exists(day.folder()));
+}
+
 TEST_F(RecordStorageTest, ClearsADeviceAndUsesItsRoomAgain) {
     const auto recorder = start(5, {Gate}, {"a"});
     ASSERT_EQ(recorder->record(30), 0);
