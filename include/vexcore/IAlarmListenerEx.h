@@ -16,6 +16,9 @@ struct RecorderAlarm {
         ServerFailed = 3,
         DiskFull = 6,     ///< once for each disk, until it has room again or nobody needs any
         ClockJumped = 7,  ///< the computer's own, ahead: for a day nothing is deleted for its age
+        /// Once: the program's folder can't be written. If a disk isn't mounted at the next start, what is recorded may
+        /// fill the disk around its folder.
+        PlacesNotKept = 8,
     };
     /// Device and source id name the camera.
     enum CameraAlarm {

@@ -1,12 +1,20 @@
 #include "vexcore/disks/MountMemory.h"
 
+#include <atomic>
 #include <mutex>
 
 #include "base/log/LogFolder.h"
 #include "base/log/StdioFile.h"
 #include "platform/Mounts.h"
+#include "vexcore/disks/StorageLog.h"
 
 namespace vexcore {
+namespace {
+
+enum Places { Kept, Lost, Told };
+std::atomic<Places> places{Kept};
+
+}  // namespace
 
 bool isWhereItWas(const std::string& folder) {
     static std::mutex mutex;
@@ -22,8 +30,17 @@ bool isWhereItWas(const std::string& folder) {
     }
     if (place == "/") return true;
     const std::string line = place + ending + "\n";
-    if (file.open(path.c_str(), quenor::StdioFile::OpenWrite)) file.write(line.data(), static_cast<int>(line.size()));
+    const int size = static_cast<int>(line.size());
+    if (file.open(path.c_str(), quenor::StdioFile::OpenWrite) && file.write(line.data(), size) == size) return true;
+    Places kept = Kept;
+    if (places.compare_exchange_strong(kept, Lost))
+        DirectoryLog.write(folder, path + " can't be written: the next start won't notice that a disk is missing");
     return true;
+}
+
+bool takeLostPlace() {
+    Places lost = Lost;
+    return places.compare_exchange_strong(lost, Told);
 }
 
 }  // namespace vexcore

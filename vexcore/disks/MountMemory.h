@@ -9,4 +9,7 @@ namespace vexcore {
 /// program's folder; whoever moves recordings on purpose removes the line.
 bool isWhereItWas(const std::string& folder);
 
+/// True once in a run, after a place couldn't be kept. The log has it too.
+bool takeLostPlace();
+
 }  // namespace vexcore

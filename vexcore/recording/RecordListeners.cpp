@@ -73,6 +73,8 @@ void RecordListeners::onDiskAlarm(const DiskAlarm& disk) {
 
 void RecordListeners::onClockJump() { postAlarm(alarmNow(RecorderAlarm::OfDisk, RecorderAlarm::ClockJumped)); }
 
+void RecordListeners::onLostPlace() { postAlarm(alarmNow(RecorderAlarm::OfDisk, RecorderAlarm::PlacesNotKept)); }
+
 void RecordListeners::onSpeed(std::int64_t bytes) {
     AlarmInfoEx alarm = alarmNow(RecorderAlarm::OfCamera, RecorderAlarm::TooFast);
     alarm.setDescription(std::to_string(bytes).c_str());

@@ -40,6 +40,7 @@ public:
     void postState(const RecordInfo& source, int state) override;
     void onDiskAlarm(const DiskAlarm& alarm) override;
     void onClockJump() override;
+    void onLostPlace() override;
     /// The cameras send so many bytes a second, more than allowed.
     void onSpeed(std::int64_t bytes);
 

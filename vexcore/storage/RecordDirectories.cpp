@@ -31,6 +31,9 @@ void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDele
         void onClockJump() override {
             all.listener_.call([](StorageListener& listener) { listener.onClockJump(); });
         }
+        void onLostPlace() override {
+            all.listener_.call([](StorageListener& listener) { listener.onLostPlace(); });
+        }
         RecordDirectories& all;
     } listener(*this);
     directory.follow(policies(directory.settings().group));

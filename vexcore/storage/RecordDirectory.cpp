@@ -9,6 +9,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/disks/DiskMaker.h"
+#include "vexcore/disks/MountMemory.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/DayWalk.h"
@@ -46,6 +47,7 @@ void RecordDirectory::turn(StorageListener* listener) {
     }
     closing.clear();
     const bool isPrepared = maintain();
+    if (listener != nullptr && takeLostPlace()) listener->onLostPlace();
     if (isPrepared && !stopped_) {
         const std::string folder = RecordDay::recordFolder(disk_->root(), top_);
         retention_.remember(*disk_, folder);

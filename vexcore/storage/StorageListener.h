@@ -18,6 +18,8 @@ public:
     virtual void onDiskAlarm(const DiskAlarm& alarm) = 0;
     /// The clock has jumped ahead; for a day nothing is deleted for its age.
     virtual void onClockJump() {}
+    /// Where disks are mounted can't be kept for the next start.
+    virtual void onLostPlace() {}
 };
 
 }  // namespace vexcore

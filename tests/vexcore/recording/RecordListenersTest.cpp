@@ -55,10 +55,11 @@ TEST(RecordListeners, HearEverythingInItsOrder) {
     listeners.postAlarm(alarm(1));
     listeners.onDiskAlarm({2, "/mnt/a", "", 3, 1});
     listeners.onClockJump();
+    listeners.onLostPlace();
     listeners.onSpeed(5'000'000'000);
     ASSERT_TRUE(listeners.start());
-    EXPECT_THAT(first.await(4), ElementsAre("1/1 ", "4/2 /mnt/a", "4/7 ", "5/5 5000000000"));
-    EXPECT_EQ(second.await(4), first.await(4));
+    EXPECT_THAT(first.await(5), ElementsAre("1/1 ", "4/2 /mnt/a", "4/7 ", "4/8 ", "5/5 5000000000"));
+    EXPECT_EQ(second.await(5), first.await(5));
 }
 
 TEST(RecordListeners, HearOfAStateWhenItChanges) {

@@ -6,9 +6,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <fstream>
 #include <random>
+#include <sstream>
 #include <thread>
 
+#include "base/Settings.h"
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "tests/OwnNamespace.h"
@@ -331,6 +334,23 @@ TEST_F(RecordStorageTest, FindsAllAfterEachOfFiftyKills) {
         EXPECT_GE(segments[0].end, last) << round;
         time = last + 2;
     }
+}
+
+TEST_F(RecordStorageTest, TellsOnceThatItCantKeepWhereDisksAreMounted) {
+    if (!quenor::isInNamespace("")) return;
+    for (const char* name : {"a", "b"})
+        ASSERT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", folder_ / name}), 0);
+    std::ofstream(folder_ / "program") << "no folder";
+    quenor::Settings::instance().programFolder = folder_ / "program";
+    quenor::Settings::instance().logFolder = folder_ / "log";
+    const auto recorder = start(5);
+    EXPECT_EQ(recorder->lostPlaces, 1);
+    EXPECT_EQ(recorder->record(3), 0) << "it records all the same";
+    std::stringstream log;
+    log << std::ifstream(folder_ / "log/recordDir.log").rdbuf();
+    const std::string text = log.str(), event = "recorddisks.txt can't be written";
+    EXPECT_NE(text.find(event), std::string::npos) << text;
+    EXPECT_EQ(text.find(event), text.rfind(event)) << text;
 }
 
 TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {

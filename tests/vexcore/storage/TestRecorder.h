@@ -49,6 +49,7 @@ public:
     }
     void onDiskAlarm(const DiskAlarm& alarm) override { alarms.push_back(alarm.code); }
     void onClockJump() override { ++clockJumps; }
+    void onLostPlace() override { ++lostPlaces; }
 
     /// The result of the last write; it ends with the first one that fails.
     int record(int seconds) {
@@ -76,7 +77,7 @@ public:
     std::string recorded;
     std::vector<std::int64_t> streamTimes;
     std::vector<int> alarms;
-    int clockJumps = 0;
+    int clockJumps = 0, lostPlaces = 0;
 
 private:
     std::shared_ptr<RecordDirectory> make(const DirectorySettings& settings) {
