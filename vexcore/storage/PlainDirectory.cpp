@@ -49,10 +49,12 @@ bool PlainDirectory::maintain() {
     const bool isThere = disk_->check() == Disk::Usable;
     if (!isThere) isPrepared_ = false;
     const std::int64_t now = quenor::Clock::steady();
-    if (isThere && (!isPrepared_ || now >= nextMeasuring_) && !stopped_) {
+    const bool isDue = now >= nextMeasuring_;
+    if (isThere && (!isPrepared_ || isDue) && !stopped_) {
         const std::string records = RecordDay::recordFolder(disk_->root());
-        isPrepared_ = settings().usableSpace > 0 && disk_->makeFolder(records) && measure();
-        nextMeasuring_ = now + HalfHour;
+        // A server that was away for a moment has what it had: cameras needn't wait until all is counted anew.
+        isPrepared_ = settings().usableSpace > 0 && disk_->makeFolder(records) && (!isDue || measure());
+        if (isPrepared_ && isDue) nextMeasuring_ = now + HalfHour;
     }
     if (isPrepared_ && now >= nextTidying_) {
         nextTidying_ = now + 48 * HalfHour;
@@ -66,11 +68,17 @@ bool PlainDirectory::measure() {
     std::int64_t all = 0;
     bool complete = true;
     complete &= forEachDay(*disk_, {}, "", "", [&](const RecordDay& day) {
-        std::vector<OldRecord> files;
-        complete &= listFiles(*disk_, day, files);
-        for (const OldRecord& file : files) {
+        std::vector<quenor::FolderEntry> entries;
+        complete &= disk_->list(day.folder(), entries);
+        for (const auto& entry : entries) {
+            if (entry.isFolder || !parseRecordFileName(entry.name, day.source)) continue;
+            // To ask for each file takes minutes where the server is far away.
             quenor::FileState state;
-            if (disk_->presenceOf(day.file(file.name), state) == Disk::Presence::Yes) all += state.length;
+            if (entry.length >= 0) {
+                all += entry.length;
+            } else if (disk_->presenceOf(day.file(entry.name), state) == Disk::Presence::Yes) {
+                all += state.length;
+            }
         }
         return !stopped_;
     });

@@ -33,6 +33,25 @@ protected:
     const TempFolder folder_;
 };
 
+/// Its lists tell lengths, as those of servers do. Remembers what it was asked for.
+class ListingDisk : public LocalDisk {
+public:
+    using LocalDisk::LocalDisk;
+    bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+        asked.push_back(folder);
+        if (!LocalDisk::list(folder, entries)) return false;
+        for (auto& entry : entries) {
+            if (!entry.isFolder) entry.length = std::int64_t(std::filesystem::file_size(folder + "/" + entry.name));
+        }
+        return true;
+    }
+    Presence presenceOf(const std::string& path, quenor::FileState& state) override {
+        asked.push_back(path);
+        return LocalDisk::presenceOf(path, state);
+    }
+    std::vector<std::string> asked;
+};
+
 }  // namespace
 
 TEST_F(PlainDirectoryTest, RecordsPlainFilesAndMakesRoom) {
@@ -89,4 +108,32 @@ TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
     EXPECT_EQ(recorder->clockJumps, 1);
     directory->deleteOutdated(Noon + 40 * 86'400);
     EXPECT_GT(files().size(), 0);
+}
+
+TEST_F(PlainDirectoryTest, IsReadyWithoutAskingForEachFile) {
+    const std::string day = folder_ / "record/gate_10.0.0.5_3/2024-01-01";
+    std::filesystem::create_directories(day);
+    for (int i = 0; i < 5; ++i) {
+        std::ofstream(day + "/" + recordFileName("gate_10.0.0.5_3", Noon + i)) << std::string(1000, 'x');
+    }
+    DirectorySettings settings;
+    settings.root = folder_ / "";
+    settings.usableSpace = 1'005'000;
+    settings.fileSize = 100'000;
+    const auto disk = std::make_shared<ListingDisk>(settings.root);
+    PlainDirectory directory(settings, disk);
+    directory.turn(nullptr);
+    EXPECT_TRUE(directory.isUsable());
+    EXPECT_EQ(directory.freeSpace(), 990'000);
+    EXPECT_THAT(disk->asked, testing::Not(testing::Contains(testing::HasSubstr(".ts"))));
+    {
+        const quenor::DiskFault gone(settings.root, quenor::DiskFault::Gone);
+        directory.turn(nullptr);
+        EXPECT_FALSE(directory.isUsable());
+    }
+    disk->asked.clear();
+    directory.turn(nullptr);
+    EXPECT_TRUE(directory.isUsable());
+    EXPECT_EQ(directory.freeSpace(), 990'000);
+    EXPECT_THAT(disk->asked, testing::Not(testing::Contains(testing::HasSubstr("2024-01-01"))));
 }
