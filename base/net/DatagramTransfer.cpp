@@ -1,9 +1,8 @@
 #include "base/net/DatagramTransfer.h"
 
-#include "base/Results.h"
-
 #include <array>
 
+#include "base/Results.h"
 #include "base/log/DebugPrinter.h"
 
 namespace quenor {

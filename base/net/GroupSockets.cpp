@@ -1,12 +1,11 @@
 #include "base/net/GroupSockets.h"
 
-#include "base/Results.h"
-
 #include <algorithm>
 #include <cerrno>
 #include <limits>
 #include <utility>
 
+#include "base/Results.h"
 #include "base/log/DebugPrinter.h"
 #include "platform/Adapter.h"
 #include "platform/Clock.h"

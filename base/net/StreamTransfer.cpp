@@ -1,11 +1,10 @@
 #include "base/net/StreamTransfer.h"
 
-#include "base/Results.h"
-
 #include <algorithm>
 #include <array>
 #include <utility>
 
+#include "base/Results.h"
 #include "base/Settings.h"
 #include "base/log/DebugPrinter.h"
 #include "platform/Poll.h"

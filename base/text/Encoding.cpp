@@ -1,11 +1,10 @@
 #include "base/text/Encoding.h"
 
-#include "base/Results.h"
-
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
 
+#include "base/Results.h"
 #include "base/text/CharSet.h"
 #include "platform/CodePage.h"
 

@@ -1,9 +1,8 @@
 #include "base/text/KeyValueText.h"
 
-#include "base/Results.h"
-
 #include <vector>
 
+#include "base/Results.h"
 #include "base/text/Conversion.h"
 #include "base/text/Strings.h"
 

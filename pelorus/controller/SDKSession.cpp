@@ -1,10 +1,9 @@
 #include "pelorus/controller/SDKSession.h"
 
-#include "base/Results.h"
-
 #include <algorithm>
 #include <utility>
 
+#include "base/Results.h"
 #include "pelorus/controller/BinCommandParser.h"
 #include "pelorus/controller/CommandTable.h"
 #include "pelorus/controller/Exchange.h"

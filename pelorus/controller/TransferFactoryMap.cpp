@@ -1,9 +1,8 @@
 #include "pelorus/controller/TransferFactoryMap.h"
 
-#include "base/Results.h"
-
 #include <utility>
 
+#include "base/Results.h"
 #include "pelorus/controller/Transfers.h"
 #include "platform/Poll.h"
 

@@ -1,9 +1,8 @@
 #include "pelorus/domain/DetectionAreaV2.h"
 
-#include "base/Results.h"
-
 #include <utility>
 
+#include "base/Results.h"
 #include "base/text/Base64.h"
 #include "pelorus/domain/Attribute.h"
 

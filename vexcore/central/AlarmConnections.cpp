@@ -1,7 +1,5 @@
 #include "vexcore/central/AlarmConnections.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <iterator>
 #include <limits>
@@ -14,6 +12,7 @@
 #include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/Poll.h"
+#include "vexcore/Results.h"
 #include "vexcore/central/AlarmChannel.h"
 #include "vexcore/central/ConnectProbe.h"
 #include "vexcore/live/Opened.h"

@@ -1,12 +1,11 @@
 #include "vexcore/central/AlarmSessionLink.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <utility>
 
 #include "dictionary/engine/ByteFields.h"
 #include "platform/Poll.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/domain/TimeForms.h"
 #include "vexcore/messages/AlarmResponse.h"

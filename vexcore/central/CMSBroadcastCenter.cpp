@@ -1,7 +1,5 @@
 #include "vexcore/CMSBroadcastCenter.h"
 
-#include "vexcore/Results.h"
-
 #include <atomic>
 #include <string>
 
@@ -10,6 +8,7 @@
 #include "vexcore/DeviceAccessParam.h"
 #include "vexcore/DeviceSummaryInfo.h"
 #include "vexcore/InetAddr.h"
+#include "vexcore/Results.h"
 #include "vexcore/central/Announcement.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/protocol/CommandDatagram.h"

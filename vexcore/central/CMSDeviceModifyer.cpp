@@ -1,7 +1,5 @@
 #include "vexcore/CMSDeviceModifyer.h"
 
-#include "vexcore/Results.h"
-
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -11,6 +9,7 @@
 #include "base/net/AccessAddress.h"
 #include "vexcore/HostNetwork.h"
 #include "vexcore/InetAddr.h"
+#include "vexcore/Results.h"
 #include "vexcore/central/DeviceGroups.h"
 #include "vexcore/protocol/CommandDatagram.h"
 #include "vexcore/protocol/CommandHead.h"

@@ -1,12 +1,11 @@
 #include "vexcore/CMSDeviceSearcherEx.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 #include <system_error>
 
 #include "base/net/AddressSweep.h"
 #include "base/net/KnownDevices.h"
+#include "vexcore/Results.h"
 #include "vexcore/central/Announcement.h"
 #include "vexcore/central/FoundDevices.h"
 #include "vexcore/protocol/CommandDatagram.h"

@@ -1,7 +1,5 @@
 #include "vexcore/CMSService.h"
 
-#include "vexcore/Results.h"
-
 #include <array>
 #include <mutex>
 #include <utility>
@@ -11,6 +9,7 @@
 #include "base/thread/WithinMemory.h"
 #include "platform/Poll.h"
 #include "vexcore/InetAddr.h"
+#include "vexcore/Results.h"
 #include "vexcore/central/CMSRequestHandler.h"
 #include "vexcore/central/Reception.h"
 

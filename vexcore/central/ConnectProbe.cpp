@@ -1,11 +1,10 @@
 #include "vexcore/central/ConnectProbe.h"
 
-#include "vexcore/Results.h"
-
 #include <cerrno>
 #include <utility>
 
 #include "platform/NetSocket.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {}  // namespace

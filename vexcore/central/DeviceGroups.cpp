@@ -1,7 +1,6 @@
 #include "vexcore/central/DeviceGroups.h"
 
 #include "platform/TimeUnits.h"
-#include "vexcore/Results.h"
 
 #include <algorithm>
 #include <system_error>
@@ -10,6 +9,7 @@
 #include "base/thread/WithinMemory.h"
 #include "platform/Adapter.h"
 #include "platform/Clock.h"
+#include "vexcore/Results.h"
 #include "vexcore/protocol/CommandDatagram.h"
 #include "vexcore/protocol/CommandHead.h"
 

@@ -1,8 +1,8 @@
 #include "vexcore/central/Reception.h"
 
-#include "vexcore/Results.h"
-
 #include <utility>
+
+#include "vexcore/Results.h"
 
 namespace vexcore {
 

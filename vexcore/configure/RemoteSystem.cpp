@@ -1,7 +1,5 @@
 #include "vexcore/RemoteSystem.h"
 
-#include "vexcore/Results.h"
-
 #include <tuple>
 
 #include "base/time/DateTime.h"
@@ -11,6 +9,7 @@
 #include "vexcore/IPFilterParam.h"
 #include "vexcore/NetworkAlarmParam.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/Results.h"
 #include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {

@@ -1,7 +1,5 @@
 #include "vexcore/control/PTZCommandThread.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <array>
 #include <string_view>
@@ -10,6 +8,7 @@
 #include "base/Settings.h"
 #include "dictionary/engine/ByteFields.h"
 #include "platform/Poll.h"
+#include "vexcore/Results.h"
 #include "vexcore/messages/PTZChannelCloseCommand.h"
 #include "vexcore/messages/PTZChannelRequestCommand.h"
 #include "vexcore/messages/PTZChannelResponseCommand.h"

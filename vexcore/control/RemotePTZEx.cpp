@@ -1,9 +1,8 @@
 #include "vexcore/RemotePTZEx.h"
 
-#include "vexcore/Results.h"
-
 #include <string>
 
+#include "vexcore/Results.h"
 #include "vexcore/control/PTZCommandThread.h"
 #include "vexcore/live/Opened.h"
 

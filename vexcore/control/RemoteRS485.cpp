@@ -1,11 +1,10 @@
 #include "vexcore/RemoteRS485.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <string_view>
 
 #include "dictionary/engine/ByteFields.h"
+#include "vexcore/Results.h"
 #include "vexcore/messages/RS485Close.h"
 #include "vexcore/messages/RS485Open.h"
 #include "vexcore/session/DeviceCall.h"

@@ -1,7 +1,5 @@
 #include "vexcore/RemoteRS485Ex.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <mutex>
 #include <span>
@@ -9,6 +7,7 @@
 #include <utility>
 
 #include "platform/Poll.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/live/DataChannel.h"
 #include "vexcore/live/Opened.h"

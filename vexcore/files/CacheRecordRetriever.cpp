@@ -1,10 +1,9 @@
 #include "vexcore/files/CacheRecordRetriever.h"
 
-#include "vexcore/Results.h"
-
 #include <chrono>
 
 #include "vexcore/RecordRetriever.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {

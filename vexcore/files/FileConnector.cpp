@@ -1,7 +1,5 @@
 #include "vexcore/files/FileConnector.h"
 
-#include "vexcore/Results.h"
-
 #include <limits>
 #include <span>
 #include <string_view>
@@ -10,6 +8,7 @@
 #include "base/time/DateTime.h"
 #include "dictionary/engine/ByteFields.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/Results.h"
 #include "vexcore/VideoInfo.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/domain/TimeForms.h"

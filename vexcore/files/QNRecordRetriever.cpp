@@ -1,10 +1,9 @@
 #include "vexcore/files/QNRecordRetriever.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 #include "vexcore/files/CacheRecordRetriever.h"
 #include "vexcore/files/RemoteRecordReader.h"
 #include "vexcore/files/RemoteRecordRetriever.h"

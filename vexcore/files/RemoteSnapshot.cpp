@@ -1,13 +1,12 @@
 #include "vexcore/RemoteSnapshot.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <array>
 
 #include "platform/Poll.h"
 #include "vexcore/AVData.h"
 #include "vexcore/RemoteSnapshotParam.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/session/DeviceCall.h"

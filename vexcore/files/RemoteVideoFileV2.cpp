@@ -1,12 +1,11 @@
 #include "vexcore/RemoteVideoFileV2.h"
 
-#include "vexcore/Results.h"
-
 #include <functional>
 #include <mutex>
 #include <optional>
 
 #include "vexcore/AVFrameData.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/TimeForms.h"
 #include "vexcore/files/QNRecordRetriever.h"
 #include "vexcore/live/Opened.h"

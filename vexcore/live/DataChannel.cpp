@@ -1,9 +1,8 @@
 #include "vexcore/live/DataChannel.h"
 
-#include "vexcore/Results.h"
-
 #include <utility>
 
+#include "vexcore/Results.h"
 #include "vexcore/messages/AddressRequest.h"
 #include "vexcore/messages/AddressResponse.h"
 #include "vexcore/messages/DataChannelRequestCommand.h"

@@ -1,12 +1,11 @@
 #include "vexcore/ManualRecorder.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 
 #include "base/text/CharSet.h"
 #include "base/text/Encoding.h"
 #include "vexcore/AVFrameData.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/MessageListenerSafe.h"
 #include "vexcore/live/RecordFileSink.h"
 

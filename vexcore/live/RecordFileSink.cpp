@@ -1,10 +1,9 @@
 #include "vexcore/live/RecordFileSink.h"
 
-#include "vexcore/Results.h"
-
 #include <cerrno>
 
 #include "vexcore/AVFrameData.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 

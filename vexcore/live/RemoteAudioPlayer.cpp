@@ -1,11 +1,10 @@
 #include "vexcore/RemoteAudioPlayer.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 
 #include "vexcore/AVFrameData.h"
 #include "vexcore/EncoderType.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/TSAudioTransfer.h"
 

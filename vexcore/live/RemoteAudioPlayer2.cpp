@@ -1,11 +1,10 @@
 #include "vexcore/RemoteAudioPlayer2.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 
 #include "vexcore/AVFrameData.h"
 #include "vexcore/EncoderType.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/InterPhoneTCPConnector.h"
 #include "vexcore/live/Opened.h"
 

@@ -1,11 +1,10 @@
 #include "vexcore/RemoteCamera.h"
 
-#include "vexcore/Results.h"
-
 #include <atomic>
 #include <mutex>
 
 #include "vexcore/AVFrameData.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/AVConnector.h"
 #include "vexcore/live/ChunkUnpacker.h"
 #include "vexcore/live/Opened.h"

@@ -1,9 +1,8 @@
 #include "vexcore/RemoteCamera2.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 
+#include "vexcore/Results.h"
 #include "vexcore/live/MulticastAVDataConnector.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"

@@ -1,7 +1,5 @@
 #include "vexcore/RemoteCamera3.h"
 
-#include "vexcore/Results.h"
-
 #include <atomic>
 #include <mutex>
 #include <string>
@@ -9,6 +7,7 @@
 #include "base/thread/ListenerSlot.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera2.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/StreamKeeper.h"
 
 namespace vexcore {

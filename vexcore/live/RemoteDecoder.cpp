@@ -1,12 +1,11 @@
 #include "vexcore/RemoteDecoder.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 #include <optional>
 
 #include "vexcore/AVData.h"
 #include "vexcore/AVFrameData.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/DataChannel.h"
 #include "vexcore/live/DecoderConsumer.h"
 #include "vexcore/live/Opened.h"

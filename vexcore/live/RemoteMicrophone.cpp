@@ -1,12 +1,11 @@
 #include "vexcore/RemoteMicrophone.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 
 #include "vexcore/AVFrameData.h"
 #include "vexcore/AudioInfo.h"
 #include "vexcore/EncoderType.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"
 #include "vexcore/live/TSAudioConnector.h"

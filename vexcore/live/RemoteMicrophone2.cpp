@@ -1,10 +1,9 @@
 #include "vexcore/RemoteMicrophone2.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 
 #include "vexcore/EncoderType.h"
+#include "vexcore/Results.h"
 #include "vexcore/live/MicrophoneTCPConnector.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"

@@ -1,12 +1,11 @@
 #include "vexcore/live/RtpChannel.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <system_error>
 
 #include "base/net/AccessAddress.h"
 #include "platform/Poll.h"
+#include "vexcore/Results.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/protocol/Timeouts.h"

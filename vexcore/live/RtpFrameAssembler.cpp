@@ -1,10 +1,9 @@
 #include "vexcore/live/RtpFrameAssembler.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/media/AVFrameInfoHead.h"
 
 namespace vexcore {

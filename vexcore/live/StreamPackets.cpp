@@ -1,12 +1,11 @@
 #include "vexcore/live/StreamPackets.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <string_view>
 
 #include "base/text/Buffer.h"
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/media/AVFrameInfoHead.h"
 #include "vexcore/session/DeviceConnection.h"
 

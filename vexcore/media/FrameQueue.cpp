@@ -1,9 +1,9 @@
 #include "vexcore/media/FrameQueue.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <utility>
+
+#include "vexcore/Results.h"
 
 namespace vexcore {
 

@@ -1,12 +1,11 @@
 #include "vexcore/media/MediaPacketReader.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <cstring>
 #include <utility>
 
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/media/AVFrameInfoHead.h"
 
 namespace vexcore {

@@ -1,10 +1,9 @@
 #include "vexcore/media/PSPacker.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 

@@ -55,4 +55,9 @@ void TSDataQueue::clear() {
     unused_.clear();
 }
 
+void TSDataQueue::clearBehindFront() {
+    const std::lock_guard guard(mutex_);
+    if (queued_.size() > 1) queued_.erase(queued_.begin() + 1, queued_.end());
+}
+
 }  // namespace vexcore

@@ -26,6 +26,8 @@ public:
     void close();
     void open();
     void clear();
+    /// Forgets all but the oldest piece, which is being read.
+    void clearBehindFront();
 
 private:
     using Slot = std::vector<std::uint8_t>;

@@ -1,10 +1,9 @@
 #include "vexcore/media/UnpackWorker.h"
 
-#include "vexcore/Results.h"
-
 #include <utility>
 
 #include "platform/Thread.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 
@@ -30,7 +29,7 @@ bool UnpackWorker::start() {
 void UnpackWorker::stop() {
     stopped_ = true;
     queue_.close();
-    if (isWorker()) return;
+    if (isWorker()) return queue_.clearBehindFront();  // what is given from now on is for the next start
     thread_.stop();
     queue_.clear();
 }
@@ -48,12 +47,8 @@ int UnpackWorker::step() {
     const std::optional<Bytes> piece = queue_.front();
     if (!piece) return -1;
     read_(*piece);
-    if (stopped_) {  // perhaps by the callback
-        queue_.clear();
-        return -1;
-    }
     queue_.pop();
-    return 0;
+    return stopped_ ? -1 : 0;  // perhaps by the callback
 }
 
 void UnpackWorker::setCallBack(long value, VEXC_STRUCT::UnpackageCallBack function, void* user) {

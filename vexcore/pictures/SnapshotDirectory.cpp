@@ -1,12 +1,11 @@
 #include "vexcore/pictures/SnapshotDirectory.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "base/log/DebugPrinter.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/pictures/SnapshotFiles.h"

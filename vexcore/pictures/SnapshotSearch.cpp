@@ -1,13 +1,12 @@
 #include "vexcore/pictures/SnapshotSearch.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <cstdio>
 #include <functional>
 
 #include "base/time/DateTime.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotIndex.h"
 #include "vexcore/storage/DayWalk.h"

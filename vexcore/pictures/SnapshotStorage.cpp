@@ -1,12 +1,11 @@
 #include "vexcore/pictures/SnapshotStorage.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {

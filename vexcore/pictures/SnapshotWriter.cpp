@@ -1,11 +1,10 @@
 #include "vexcore/pictures/SnapshotWriter.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {

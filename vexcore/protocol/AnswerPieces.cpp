@@ -1,12 +1,11 @@
 #include "vexcore/protocol/AnswerPieces.h"
 
-#include "vexcore/Results.h"
-
 #include <utility>
 
 #include "base/Settings.h"
 #include "base/log/DebugPrinter.h"
 #include "dictionary/engine/ByteFields.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {

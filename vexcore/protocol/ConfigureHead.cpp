@@ -1,13 +1,12 @@
 #include "vexcore/protocol/ConfigureHead.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "base/text/Numbers.h"
 #include "base/xml/DomainXmlNode.h"
 #include "base/xml/XmlWriter.h"
 #include "dictionary/engine/ByteFields.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {

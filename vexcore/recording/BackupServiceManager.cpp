@@ -1,12 +1,11 @@
 #include "vexcore/recording/BackupServiceManager.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <atomic>
 
 #include "base/log/DebugPrinter.h"
 #include "platform/ThreadWaker.h"
+#include "vexcore/Results.h"
 #include "vexcore/recording/RecordBackup.h"
 
 namespace vexcore {

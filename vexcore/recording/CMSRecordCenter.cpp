@@ -1,11 +1,10 @@
 #include "vexcore/CMSRecordCenter.h"
 
-#include "vexcore/Results.h"
-
 #include <mutex>
 #include <utility>
 
 #include "vexcore/RecordPolicyManager.h"
+#include "vexcore/Results.h"
 #include "vexcore/recording/RecordedCamera.h"
 #include "vexcore/storage/RecordConversion.h"
 

@@ -1,10 +1,9 @@
 #include "vexcore/recording/RecordBackup.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <map>
 
+#include "vexcore/Results.h"
 #include "vexcore/storage/RecordKeeping.h"
 
 namespace vexcore {

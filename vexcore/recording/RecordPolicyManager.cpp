@@ -1,7 +1,5 @@
 #include "vexcore/RecordPolicyManager.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <atomic>
 #include <functional>
@@ -11,6 +9,7 @@
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/recording/DirectoryReport.h"
 #include "vexcore/recording/RecordListeners.h"

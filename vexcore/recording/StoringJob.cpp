@@ -1,13 +1,12 @@
 #include "vexcore/recording/StoringJob.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/recording/RecordErrorText.h"
 #include "vexcore/storage/RecordConversion.h"

@@ -1,13 +1,12 @@
 #include "vexcore/session/CommandLink.h"
 
-#include "vexcore/Results.h"
-
 #include <utility>
 
 #include "base/Settings.h"
 #include "base/thread/WithinMemory.h"
 #include "platform/NetSocket.h"
 #include "platform/Poll.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/messages/CommunicationModeResponse.h"
 #include "vexcore/protocol/CommandHead.h"

@@ -1,11 +1,10 @@
 #include "vexcore/session/DeviceConnection.h"
 
-#include "vexcore/Results.h"
-
 #include <utility>
 
 #include "base/net/AccessAddress.h"
 #include "platform/Poll.h"
+#include "vexcore/Results.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/session/LoginCommands.h"

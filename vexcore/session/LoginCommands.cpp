@@ -1,11 +1,10 @@
 #include "vexcore/session/LoginCommands.h"
 
-#include "vexcore/Results.h"
-
 #include <chrono>
 #include <utility>
 
 #include "base/thread/WithinMemory.h"
+#include "vexcore/Results.h"
 #include "vexcore/messages/LoginParam.h"
 #include "vexcore/messages/SessionNumber.h"
 #include "vexcore/protocol/Exchange.h"

@@ -1,9 +1,8 @@
 #include "vexcore/session/Reconnector.h"
 
-#include "vexcore/Results.h"
-
 #include <utility>
 
+#include "vexcore/Results.h"
 #include "vexcore/session/Refusals.h"
 #include "vexcore/session/SecuritySessionManager.h"
 

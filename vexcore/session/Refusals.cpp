@@ -1,9 +1,10 @@
 #include "vexcore/session/Refusals.h"
 
 #include "platform/TimeUnits.h"
-#include "vexcore/Results.h"
 
 #include <algorithm>
+
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {

@@ -1,12 +1,11 @@
 #include "vexcore/RemoteObject.h"
 
-#include "vexcore/Results.h"
-
 #include <atomic>
 #include <mutex>
 #include <optional>
 #include <utility>
 
+#include "vexcore/Results.h"
 #include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/DeviceCall.h"
 #include "vexcore/session/DeviceConnection.h"

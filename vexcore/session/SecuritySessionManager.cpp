@@ -1,12 +1,11 @@
 #include "vexcore/session/SecuritySessionManager.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <string_view>
 #include <utility>
 
 #include "platform/Clock.h"
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {

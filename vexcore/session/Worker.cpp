@@ -1,7 +1,5 @@
 #include "vexcore/session/Worker.h"
 
-#include "vexcore/Results.h"
-
 #include <condition_variable>
 #include <map>
 #include <mutex>
@@ -11,6 +9,7 @@
 #include "base/thread/Singlton.h"
 #include "base/thread/WaitCircles.h"
 #include "base/thread/WithinMemory.h"
+#include "vexcore/Results.h"
 #include "vexcore/session/Errands.h"
 #include "vexcore/session/SecuritySessionManager.h"
 

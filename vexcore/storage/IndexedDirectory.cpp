@@ -1,11 +1,10 @@
 #include "vexcore/storage/IndexedDirectory.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordRepair.h"
 #include "vexcore/storage/StorageParams.h"

@@ -1,12 +1,11 @@
 #include "vexcore/storage/PlainDirectory.h"
 
-#include "vexcore/Results.h"
-
 #include <iterator>
 #include <map>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 #include "vexcore/storage/DayWalk.h"
 
 namespace vexcore {

@@ -1,12 +1,11 @@
 #include "vexcore/storage/RecordDirectories.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
+#include "vexcore/Results.h"
 #include "vexcore/storage/RecordRoom.h"
 
 namespace vexcore {

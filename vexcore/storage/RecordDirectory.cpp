@@ -1,13 +1,12 @@
 #include "vexcore/storage/RecordDirectory.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/MountMemory.h"
 #include "vexcore/disks/RemoteName.h"

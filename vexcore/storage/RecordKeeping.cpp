@@ -1,10 +1,9 @@
 #include "vexcore/storage/RecordKeeping.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordPool.h"
 

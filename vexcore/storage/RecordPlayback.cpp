@@ -1,10 +1,9 @@
 #include "vexcore/storage/RecordPlayback.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/StorageParams.h"

@@ -1,11 +1,10 @@
 #include "vexcore/storage/RecordPool.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <cstdio>
 
 #include "base/text/Numbers.h"
+#include "vexcore/Results.h"
 #include "vexcore/storage/RecordNames.h"
 #include "vexcore/storage/StorageParams.h"
 

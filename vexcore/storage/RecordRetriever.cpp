@@ -1,12 +1,11 @@
 #include "vexcore/RecordRetriever.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <functional>
 
 #include "base/text/Strings.h"
 #include "base/thread/Singlton.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/DiskWorkers.h"
 #include "vexcore/disks/StorageLog.h"

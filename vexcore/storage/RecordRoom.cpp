@@ -1,8 +1,8 @@
 #include "vexcore/storage/RecordRoom.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
+
+#include "vexcore/Results.h"
 
 namespace vexcore {
 namespace {

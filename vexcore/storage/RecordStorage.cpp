@@ -1,12 +1,11 @@
 #include "vexcore/storage/RecordStorage.h"
 
-#include "vexcore/Results.h"
-
 #include <algorithm>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
 
 namespace vexcore {

@@ -1,9 +1,8 @@
 #include "pelorus/searcher/engine/CMSDeviceModifyer.h"
 
-#include "base/Results.h"
-
 #include <algorithm>
 
+#include "base/Results.h"
 #include "pelorus/controller/Exchange.h"
 #include "pelorus/controller/FieldProtection.h"
 #include "pelorus/controller/SDKCommandParser.h"

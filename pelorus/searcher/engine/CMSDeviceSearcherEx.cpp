@@ -1,9 +1,8 @@
 #include "pelorus/searcher/engine/CMSDeviceSearcherEx.h"
 
-#include "base/Results.h"
-
 #include <atomic>
 
+#include "base/Results.h"
 #include "base/net/AddressSweep.h"
 #include "base/net/KnownDevices.h"
 #include "pelorus/controller/SDKCommandParser.h"

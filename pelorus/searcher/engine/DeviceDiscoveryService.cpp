@@ -1,12 +1,11 @@
 #include "pelorus/searcher/engine/DeviceDiscoveryService.h"
 
-#include "base/Results.h"
-
 #include <algorithm>
 #include <atomic>
 #include <optional>
 #include <utility>
 
+#include "base/Results.h"
 #include "base/net/GroupSockets.h"
 #include "base/net/KnownDevices.h"
 #include "pelorus/controller/Transfers.h"

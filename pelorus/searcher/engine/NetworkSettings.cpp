@@ -1,13 +1,12 @@
 #include "pelorus/searcher/engine/NetworkSettings.h"
 
-#include "base/Results.h"
-
 #include <algorithm>
 #include <atomic>
 #include <optional>
 #include <utility>
 #include <vector>
 
+#include "base/Results.h"
 #include "base/text/PasswordField.h"
 #include "base/text/Strings.h"
 #include "pelorus/messages/DeviceSummaryInfo.h"

@@ -1,5 +1,4 @@
 #include "vexcore/RecordRetriever.h"
-#include "vexcore/Results.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -9,6 +8,7 @@
 
 #include "tests/ScriptProgram.h"
 #include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/Results.h"
 #include "vexcore/disks/DiskMaker.h"
 
 using namespace vexcore;
