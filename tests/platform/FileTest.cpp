@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <cstdlib>
 #include <thread>
 
 #include "platform/DiskFault.h"
@@ -55,10 +56,10 @@ TEST_F(FileTest, ClearsAFileWithoutGivingItsRoomAway) {
 }
 
 TEST(File, TellsARealDiskThatIsFull) {
-    if (!isInNamespace("mount -t tmpfs -o size=64k none $TMPDIR")) return;
-    const TempFolder folder;
+    // Not on $TMPDIR itself, where a sanitizer keeps a file of its own.
+    if (!isInNamespace("mkdir $TMPDIR/disk && mount -t tmpfs -o size=64k none $TMPDIR/disk")) return;
     File file;
-    ASSERT_TRUE(file.open(folder / "file", Fresh));
+    ASSERT_TRUE(file.open(std::getenv("TMPDIR") + std::string("/disk/file"), Fresh));
     const std::string part(1000, 'x');
     std::int64_t written = 0;
     while (file.write(part.data(), part.size(), written)) written += 1000;
