@@ -1,6 +1,5 @@
 #include <string>
 
-#include "base/time/TimeStringConverter.h"
 #include "vexcore/ManualSnapshotParameter.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/RemoteSnapshotFileManager.h"
@@ -9,41 +8,21 @@
 #include "vexcore/SnapshotQueryCondition.h"
 #include "vexcore/SnapshotStatus.h"
 #include "vexcore/configure/RecordTimes.h"
+#include "vexcore/domain/SnapshotName.h"
 #include "vexcore/messages/SnapshotFileList.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {
 namespace {
 
-/// Takes off what stands behind the last "_".
-std::string takeLast(std::string& name) {
-    const std::size_t at = name.rfind('_');
-    const std::string last = at == std::string::npos ? "" : name.substr(at + 1);
-    name.resize(at == std::string::npos ? 0 : at);
-    return last;
-}
-
-bool isNumber(const std::string& text) {
-    constexpr std::size_t mostDigits = 9;
-    return !text.empty() && text.size() <= mostDigits && text.find_first_not_of("0123456789") == std::string::npos;
-}
-
-/// Names are made of the device's id and address, the camera, the time to the millisecond and the reason for the
-/// picture, with "_" between them. Read from the end, since an id may hold one too. Other names say nothing.
+/// Says nothing for a name of another form.
 SnapshotFile readName(const std::string& name) {
-    std::string rest = name;
-    std::string reason = takeLast(rest);
-    reason = reason.substr(0, reason.find('.'));
-    const std::string time = takeLast(rest), camera = takeLast(rest), address = takeLast(rest);
-    std::uint64_t timeMs = 0;
+    const auto said = SnapshotName::parse(name);
     SnapshotFile file;
-    const bool isRead = isNumber(reason) && isNumber(camera) && quenor::TimeStringConverter::toTimeMs(time, timeMs) &&
-                        !rest.empty() && !address.empty() && file.setDeviceId(rest.c_str()) &&
-                        file.setDeviceIP(address.c_str());
-    if (!isRead) return {};
-    file.setCameraId(std::stoi(camera));
-    file.setSnapshotFileTime(static_cast<std::int64_t>(timeMs));
-    file.setSnapshotPolicyType(std::stoi(reason));
+    if (!said || !file.setDeviceId(said->deviceId.c_str()) || !file.setDeviceIP(said->deviceIp.c_str())) return {};
+    file.setCameraId(said->camera);
+    file.setSnapshotFileTime(said->time);
+    file.setSnapshotPolicyType(said->policyType);
     return file;
 }
 

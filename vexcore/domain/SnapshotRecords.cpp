@@ -2,7 +2,6 @@
 #include <string>
 
 #include "base/text/Numbers.h"
-#include "base/time/DateTime.h"
 #include "dictionary/engine/RecordMemory.h"
 #include "dictionary/engine/XmlForm.h"
 #include "vexcore/AlarmSnapshotPolicy.h"
@@ -10,6 +9,7 @@
 #include "vexcore/ScheduleSnapshotPolicy.h"
 #include "vexcore/SnapshotStatus.h"
 #include "vexcore/domain/PolicyParts.h"
+#include "vexcore/domain/SnapshotName.h"
 #include "vexcore/messages/SnapshotFileList.h"
 
 namespace vexcore {
@@ -19,13 +19,10 @@ bool areOfOneCamera(const SnapshotFile& one, const SnapshotFile& other) {
     return one.getCameraId() == other.getCameraId() && std::string_view(one.getDeviceId()) == other.getDeviceId();
 }
 
-/// As the device calls the file: "CAMERA_10.0.0.7_2_20110304050607089_1.jpg".
 std::string nameOf(const SnapshotFile& file) {
-    const std::int64_t time = std::max<std::int64_t>(file.getSnapshotFileTime(), 0);
-    const std::string milliseconds = std::to_string(1000 + time % 1000).substr(1);
-    return std::string(file.getDeviceId()) + '_' + file.getDeviceIP() + '_' + std::to_string(file.getCameraId()) + '_' +
-           quenor::secondsToString(static_cast<std::uint32_t>(time / 1000)) + milliseconds + '_' +
-           std::to_string(file.getSnapshotPolicyType()) + ".jpg";
+    return SnapshotName{file.getDeviceId(), file.getDeviceIP(), file.getCameraId(), file.getSnapshotFileTime(),
+                        file.getSnapshotPolicyType()}
+        .toString();
 }
 
 }  // namespace

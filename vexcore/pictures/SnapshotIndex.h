@@ -21,7 +21,7 @@ struct SnapshotIndexEntry {
     static constexpr std::int64_t MostBytes = 0xFFFFFF;  // of a picture
 
     std::int32_t timeOffset = 0;  // ms after its file's begin
-    int policyType = 1;           // bits: why it was taken
+    int policyType = 1;           // why it was taken: bits, 1 by plan, 2 for an alarm, 4 by hand
     std::int32_t length = 0;
     bool isDeleted = false;
 

@@ -1,12 +1,11 @@
 #include "vexcore/pictures/SnapshotSearch.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <functional>
 
-#include "base/time/DateTime.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/domain/SnapshotName.h"
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotIndex.h"
 #include "vexcore/storage/DayWalk.h"
@@ -47,22 +46,16 @@ int forEachFile(const Disks& disks, const SnapshotQuery& query,
     return result;
 }
 
-std::string pictureName(const std::string& folder, std::int64_t time, int policyType) {
-    char ending[32];
-    std::snprintf(ending, sizeof ending, "%03d_%d.jpg", static_cast<int>(time % 1000), policyType);
-    return folder + "_" + quenor::secondsToString(static_cast<std::uint32_t>(time / 1000)) + ending;
-}
-
 }  // namespace
 
 int searchSnapshots(const Disks& disks, const SnapshotQuery& query, std::vector<StoredSnapshot>& found) {
     const int result = forEachFile(disks, query, [&](const Place& place, const SnapshotFileEntry& file) {
+        const RecordSource source = *parseSourceFolder(place.day.source);
         for (const SnapshotIndexEntry& picture : file.pictures) {
             const std::int64_t time = file.timeOf(picture);
             if (!matches(query, time, picture)) continue;
-            found.push_back({*parseSourceFolder(place.day.source),
-                             pictureName(place.day.source, time, picture.policyType), time, picture.length,
-                             picture.policyType});
+            const SnapshotName name{source.deviceId, source.deviceIp, source.camera, time, picture.policyType};
+            found.push_back({source, name.toString(), time, picture.length, picture.policyType});
         }
         return true;
     });

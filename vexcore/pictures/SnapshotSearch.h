@@ -12,12 +12,12 @@ struct SnapshotQuery {
     CameraChoice cameras = {};
     std::int64_t begin = 0;
     std::int64_t end = 0;
-    int policyTypes = 0;  // bits, of which one is enough; 0 is any
+    int policyTypes = 0;  // bits as in SnapshotIndexEntry, of which one is enough; 0 is any
 };
 
 struct StoredSnapshot {
     RecordSource source;
-    std::string name;  // "dev1_10.0.0.5_3_20240131235959999_1.jpg"
+    std::string name;  // as SnapshotName reads it
     std::int64_t time = 0;
     std::int32_t length = 0;
     int policyType = 0;

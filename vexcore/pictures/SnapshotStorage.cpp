@@ -12,6 +12,17 @@ namespace {
 
 constexpr std::size_t LargestPicture = 10'485'759;
 
+int policyTypeOf(const std::vector<RecordReason>& reasons) {
+    constexpr int ByPlan = 1, ForAlarm = 2, ByHand = 4;
+    int bits = 0;
+    for (const RecordReason& reason : reasons) {
+        if (reason.majorType > 0) bits |= ForAlarm;
+        if (reason == RecordReason{0, 0}) bits |= ByPlan;
+        if (reason == RecordReason{0, 1}) bits |= ByHand;
+    }
+    return bits == 0 ? ByPlan : bits;
+}
+
 }  // namespace
 
 int SnapshotStorage::open(const RecordSource& source) {
@@ -24,7 +35,8 @@ int SnapshotStorage::open(const RecordSource& source) {
     return 0;
 }
 
-int SnapshotStorage::write(Bytes picture, std::int64_t time, int policyType) {
+int SnapshotStorage::write(Bytes picture, std::int64_t time, const std::vector<RecordReason>& reasons) {
+    const int policyType = policyTypeOf(reasons);
     const std::lock_guard guard(mutex_);
     if (!isOpen_ || picture.empty() || picture.size() > LargestPicture) return Result::RecordWriteFailed;
     if (writer_ != nullptr && store(picture, time, policyType) == 0) return 0;

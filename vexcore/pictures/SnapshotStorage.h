@@ -2,9 +2,11 @@
 
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include "vexcore/pictures/SnapshotWriter.h"
 #include "vexcore/storage/RecordDirectories.h"
+#include "vexcore/storage/RecordReason.h"
 
 namespace vexcore {
 
@@ -17,8 +19,8 @@ public:
 
     /// Colons in the address become hyphens, as in the names of files.
     int open(const RecordSource& source);
-    /// The time is microseconds; the type tells in bits why the picture was taken. 0 or a record code.
-    int write(Bytes picture, std::int64_t time, int policyType);
+    /// The time is microseconds. Without a reason the picture counts as taken by plan. 0 or a record code.
+    int write(Bytes picture, std::int64_t time, const std::vector<RecordReason>& reasons);
     void close();
 
 private:

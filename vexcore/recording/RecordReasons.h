@@ -9,7 +9,7 @@
 #include "vexcore/AlarmRecordPolicy.h"
 #include "vexcore/ManualRecordPolicy.h"
 #include "vexcore/ScheduleRecordPolicy.h"
-#include "vexcore/recording/RecordReason.h"
+#include "vexcore/storage/RecordReason.h"
 
 namespace vexcore {
 

@@ -11,9 +11,9 @@
 #include "vexcore/recording/FilingClock.h"
 #include "vexcore/recording/RecordAbnormalDetection.h"
 #include "vexcore/recording/RecordNotices.h"
-#include "vexcore/recording/RecordReason.h"
 #include "vexcore/recording/RecordThreads.h"
 #include "vexcore/recording/TSFrameQueue.h"
+#include "vexcore/storage/RecordReason.h"
 #include "vexcore/storage/TSFrameQueueAlarm.h"
 
 namespace vexcore {

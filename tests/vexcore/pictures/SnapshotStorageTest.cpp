@@ -11,6 +11,7 @@
 #include "platform/TimeUnits.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/storage/RecordTree.h"
+#include "vexcore/domain/SnapshotName.h"
 #include "vexcore/pictures/SnapshotDirectory.h"
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotSearch.h"
@@ -50,8 +51,8 @@ protected:
         settings.root = disk->root();
         return settings;
     }
-    int store(const std::string& bytes, std::int64_t time, int type = 1) {
-        return storage.write(bytesOf(bytes), time, type);
+    int store(const std::string& bytes, std::int64_t time, const std::vector<RecordReason>& reasons = {}) {
+        return storage.write(bytesOf(bytes), time, reasons);
     }
     std::vector<std::int64_t> times(const SnapshotQuery& query = {}) const {
         std::vector<StoredSnapshot> found;
@@ -78,19 +79,23 @@ protected:
 
 TEST_F(SnapshotStorageTest, KeepsPicturesThatAreFoundAndReadAgain) {
     ASSERT_EQ(store(picture(100, 1), Noon * Second), 0);
-    ASSERT_EQ(store(picture(70'000, 2), Noon * Second + 1'500'000, 2), 0);
+    ASSERT_EQ(store(picture(70'000, 2), Noon * Second + 1'500'000, {{5, 3}}), 0);
     storage.close();
     EXPECT_EQ(store(picture(1), Noon * Second), Result::RecordWriteFailed);
     ASSERT_EQ(storage.open(Gate), 0);
-    ASSERT_EQ(store(picture(30, 3), Noon * Second + 4'000'000, 6), 0);
+    ASSERT_EQ(store(picture(30, 3), Noon * Second + 4'000'000, {{1, 2}, {0, 1}, {0, 2}}), 0);
     EXPECT_EQ(files().size(), 1);
 
     EXPECT_THAT(times(), testing::ElementsAre(0, 1500, 4000));
     EXPECT_THAT(times({Gate, Noon * 1000, Noon * 1000 + 4000}), testing::ElementsAre(0, 1500));
     EXPECT_THAT(times({.cameras = {}, .begin = 0, .end = 0, .policyTypes = 2}), testing::ElementsAre(1500, 4000));
     EXPECT_THAT(times({.cameras = RecordSource{"other", "10.0.0.5", 3}}), testing::IsEmpty());
+    std::vector<StoredSnapshot> found;
+    ASSERT_EQ(searchSnapshots({disk}, {.policyTypes = 4}, found), 0);
+    const auto name = SnapshotName::parse(found.at(0).name);
+    ASSERT_TRUE(name);
     std::string read;
-    EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4000, read), 0);
+    EXPECT_EQ(readSnapshot({disk}, {name->deviceId, name->deviceIp, name->camera}, name->time, read), 0);
     EXPECT_EQ(read, picture(30, 3));
     EXPECT_EQ(readSnapshot({disk}, Gate, Noon * 1000 + 4001, read), Result::RecordNoData);
 
@@ -121,11 +126,11 @@ TEST_F(SnapshotStorageTest, MakesRoomByTheEarliestAndNeverByWhatIsWritten) {
     SnapshotStorage yard(directories);
     ASSERT_EQ(yard.open(other), 0);
     const std::string first = picture(10, 7);
-    ASSERT_EQ(yard.write(bytesOf(first), (Noon - 1000) * Second, 1), 0);  // the earliest, and open
+    ASSERT_EQ(yard.write(bytesOf(first), (Noon - 1000) * Second, {}), 0);  // the earliest, and open
     for (int i = 0; i < 6; ++i) ASSERT_EQ(store(picture(10), (Noon - i) * Second), 0);
     EXPECT_EQ(files().size(), 4);
     EXPECT_THAT(times(), testing::ElementsAre(-1'000'000, -5000, -4000, -3000));  // the last ones came with the search
-    ASSERT_EQ(yard.write(bytesOf(first), Noon * Second, 1), 0);
+    ASSERT_EQ(yard.write(bytesOf(first), Noon * Second, {}), 0);
     std::string read;
     EXPECT_EQ(readSnapshot({disk}, other, Noon * 1000, read), 0);
     EXPECT_EQ(read, first);
@@ -139,7 +144,7 @@ TEST_F(SnapshotStorageTest, DeletesNothingWhereThatDoesNotHelp) {
     SnapshotStorage yard(directories);
     ASSERT_EQ(yard.open(other), 0);
     for (int i = 0; i < 5; ++i)
-        EXPECT_EQ(yard.write(bytesOf(picture(10)), Noon * Second, 1), Result::RecordIndexCreateFailed);
+        EXPECT_EQ(yard.write(bytesOf(picture(10)), Noon * Second, {}), Result::RecordIndexCreateFailed);
     EXPECT_EQ(times().size(), 3);  // one made room, before it was known
 }
 
