@@ -19,7 +19,7 @@ constexpr std::size_t MostNotes = 100;
 
 std::string textOf(std::int64_t time) { return quenor::secondsToString(static_cast<std::uint32_t>(time / Second)); }
 std::string preciseText(std::int64_t time) { return textOf(time) + " " + std::to_string(time % Second); }
-std::string sizeText(const AVData& picture) {
+std::string sizeText(const AVDescription& picture) {
     return std::to_string(picture.getImageWidth()) + "*" + std::to_string(picture.getImageHeight());
 }
 std::int64_t reportInterval() { return StorageParams::instance().printInterval * Second; }
@@ -28,7 +28,7 @@ std::int64_t reportInterval() { return StorageParams::instance().printInterval *
 
 StreamWatch::StreamWatch() : nextReport_(quenor::Clock::steady() + reportInterval()) {}
 
-bool StreamWatch::admits(const AVData& frame, std::int64_t groupBegin) {
+bool StreamWatch::admits(const AVDescription& frame, std::int64_t groupBegin) {
     const bool hasBegun = last_.isVideo();
     if (!frame.isVideo()) return hasBegun;
     count(frame);
@@ -45,7 +45,7 @@ bool StreamWatch::admits(const AVData& frame, std::int64_t groupBegin) {
 }
 
 /// What was changed with a picture that can't stand alone is found again with the next one that can.
-bool StreamWatch::findBreak(const AVData& picture) {
+bool StreamWatch::findBreak(const AVDescription& picture) {
     const std::int64_t time = picture.getTimeStamp(), last = last_.getTimeStamp();
     std::vector<std::string> found;
     if (picture.getEncoderType() != last_.getEncoderType()) {
@@ -68,7 +68,7 @@ bool StreamWatch::findBreak(const AVData& picture) {
     return true;
 }
 
-void StreamWatch::count(const AVData& picture) {
+void StreamWatch::count(const AVDescription& picture) {
     const std::int64_t time = picture.getTimeStamp();
     const std::uint32_t number = picture.getSequenceId();
     const auto step = static_cast<std::int32_t>(number - std::exchange(lastNumber_, number));
@@ -88,7 +88,7 @@ void StreamWatch::report() {
          ",IFrameDiscard:" + std::to_string(lost.droppedKeys) + ", ValidLostPFrame:" + std::to_string(lost.followers));
 }
 
-void StreamWatch::lose(const AVData& frame) {
+void StreamWatch::lose(const AVDescription& frame) {
     if (!frame.isVideo()) return;
     gate_.close();
     ++losses_.pictures;

@@ -17,9 +17,9 @@ public:
 
     /// False for a frame that nobody could decode. The group is the one that still grows, by the time of its first
     /// frame.
-    bool admits(const AVData& frame, std::int64_t groupBegin);
+    bool admits(const AVDescription& frame, std::int64_t groupBegin);
     /// There was no room for the frame, or it can't be packed: what builds on it is of no use either.
-    void lose(const AVData& frame);
+    void lose(const AVDescription& frame);
     /// Pictures went that were held for a recording to come.
     void countDropped(int pictures, int keys);
 
@@ -31,8 +31,8 @@ public:
     std::vector<std::string> takeNotes();
 
 private:
-    void count(const AVData& picture);
-    bool findBreak(const AVData& picture);
+    void count(const AVDescription& picture);
+    bool findBreak(const AVDescription& picture);
     void report();
     void note(const std::string& text);
 

@@ -9,7 +9,10 @@
 #include "platform/Clock.h"
 #include "platform/IniFile.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/AVDataEX.h"
+#include "vexcore/media/ESToTSPackager.h"
 #include "vexcore/media/FrameInfoHead.h"
+#include "vexcore/recording/PicturePackager.h"
 
 namespace vexcore {
 namespace {
@@ -27,12 +30,16 @@ std::int64_t ticks(std::int64_t time) { return time / 100 * 9; }
 
 bool isKey(const std::unique_ptr<FrameGroup>& group) { return group->block.isKey; }
 
-/// Moves the times in the packets to where the file that is written has come.
-bool stamp(FrameGroup& group, std::int64_t shift) {
-    if (group.shift == shift) return true;
-    group.shift = shift;
-    const auto time = static_cast<std::uint64_t>(ticks(group.streamTime + shift));
-    return MPEG_TS::MPEG_TS_Packager::adjustTimeStamp(group.memory.get(), static_cast<unsigned>(group.size), time) >= 0;
+int pack(IAVDataPackager& packager, const AVData& frame, std::uint8_t* out, std::size_t room) {
+    return packager.packageAVData(&frame, out, static_cast<int>(room));
+}
+int pack(IAVDataPackager& packager, const AVDataEX& frame, std::uint8_t* out, std::size_t room) {
+    return packager.packageAVDataEX(&frame, out, static_cast<int>(room));
+}
+
+std::unique_ptr<IAVDataPackager> makePackager(TSFrameQueue::Frames frames) {
+    if (frames == TSFrameQueue::Frames::Pictures) return std::make_unique<PicturePackager>();
+    return std::make_unique<ESToTSPackager>();
 }
 
 }  // namespace
@@ -47,12 +54,17 @@ std::size_t frameQueueMemorySize(int cameras) {
     return std::size_t{megabytes > 0 && megabytes < 11 ? static_cast<unsigned>(megabytes) : 3} << 20;
 }
 
-TSFrameQueue::TSFrameQueue(std::size_t memory) : memory_(memory) {
-    packager_.setVideoType(EncoderType::H264);
-    packager_.setAudioType(EncoderType::G7231);
+TSFrameQueue::TSFrameQueue(std::size_t memory, Frames frames)
+    : memory_(memory), frames_(frames), packager_(makePackager(frames)) {
+    packager_->setVideoType(EncoderType::H264);
+    packager_->setAudioType(EncoderType::G7231);
 }
 
-int TSFrameQueue::push(const AVData& frame) {
+int TSFrameQueue::push(const AVData& frame) { return add(frame); }
+int TSFrameQueue::push(const AVDataEX& frame) { return add(frame); }
+
+template <class Frame>
+int TSFrameQueue::add(const Frame& frame) {
     if (frame.getDataLength() == 0) return Empty;
     const std::lock_guard guard(mutex_);
     const int result = take(frame);
@@ -60,42 +72,45 @@ int TSFrameQueue::push(const AVData& frame) {
     return result;
 }
 
-int TSFrameQueue::take(const AVData& frame) {
-    if (!watch_.admits(frame, groupBegin_)) return Useless;
-    if (frame.isVideo()) packager_.setVideoType(frame.getEncoderType());
-    if (!frame.isVideo()) packager_.setAudioType(frame.getEncoderType());
-    AVData timed;
+template <class Frame>
+int TSFrameQueue::take(const Frame& frame) {
+    Frame timed;
     timed = frame;
+    if (frames_ == Frames::Pictures) timed.setFrameType(AVDescription::IFrame);  // none builds on another
+    if (!watch_.admits(timed, groupBegin_)) return Useless;
+    if (frame.isVideo()) packager_->setVideoType(frame.getEncoderType());
+    if (!frame.isVideo()) packager_->setAudioType(frame.getEncoderType());
     // Where the watch lets a stream go back, the recording stands still until it has caught up.
     if (frame.isVideo() && !watch_.isBroken()) timed.setTimeStamp(std::max(frame.getTimeStamp(), pictureTime_));
     char head[FrameInfoHead::Length];
     attachFrameInfoHead(timed, head);
-    const auto size = static_cast<std::size_t>(packager_.getPackedLength(&timed));
-    if (size == 0) return refuse(frame, Useless);
+    const auto size = static_cast<std::size_t>(packager_->getPackedLength(&timed));
+    if (size == 0) return refuse(timed, Useless);
 
     const bool isNew = needsGroup(timed, size);
     if (isNew) endGroup();
-    if (!makeRoom(frame, size)) return refuse(frame, NoRoom);
+    if (!makeRoom(timed, size)) return refuse(timed, NoRoom);
     if (frame.isVideo()) moveOn(timed);
     if (isNew) beginGroup(timed, size);
 
     FrameGroup& group = *growing_;
     timed.setTimeStamp(streamTime_ + group.shift);  // that of the last picture for sound, which may have another clock
-    packager_.packageAVData(&timed, group.memory.get() + group.size, static_cast<int>(group.capacity - group.size));
+    pack(*packager_, timed, group.memory.get() + group.size, group.capacity - group.size);
     group.size += size;
     size_ += size;
     group.lastTime = pictureTime_;
     group.streamEnd = streamTime_;
     if (frame.isVideo()) ++group.pictures;
+    if (frames_ == Frames::Pictures) endGroup();
     return Taken;
 }
 
-int TSFrameQueue::refuse(const AVData& frame, int result) {
+int TSFrameQueue::refuse(const AVDescription& frame, int result) {
     watch_.lose(frame);
     return result;
 }
 
-bool TSFrameQueue::needsGroup(const AVData& frame, std::size_t size) const {
+bool TSFrameQueue::needsGroup(const AVDescription& frame, std::size_t size) const {
     if (growing_ == nullptr || growing_->size + size > growing_->capacity) return true;
     if (!frame.isVideo()) return false;
     // Some encoders send nothing but key pictures.
@@ -105,7 +120,7 @@ bool TSFrameQueue::needsGroup(const AVData& frame, std::size_t size) const {
 }
 
 /// Gaps take no time in the stream, and it never goes back.
-void TSFrameQueue::moveOn(const AVData& picture) {
+void TSFrameQueue::moveOn(const AVDescription& picture) {
     const std::int64_t time = picture.getTimeStamp();
     const bool isGap = time / Second - groupBegin_ / Second > LongestGap;
     if (!origin_) origin_ = time;
@@ -115,11 +130,11 @@ void TSFrameQueue::moveOn(const AVData& picture) {
     pictureTime_ = time;
 }
 
-void TSFrameQueue::beginGroup(const AVData& frame, std::size_t size) {
+void TSFrameQueue::beginGroup(const AVDescription& frame, std::size_t size) {
     auto group = std::move(spare_);
     if (group == nullptr || group->capacity < size) {
         group = std::make_unique<FrameGroup>();
-        group->capacity = std::max(size, GroupSize);
+        group->capacity = frames_ == Frames::Pictures ? size : std::max(size, GroupSize);
         group->memory = std::make_shared_for_overwrite<std::uint8_t[]>(group->capacity);
     }
     RecordBlock& block = group->block;
@@ -155,6 +170,14 @@ void TSFrameQueue::mark(FrameGroup& group) const {
     group.recording = recording_;
     group.isLocked = group.isLocked || isLocked_;
     group.block.alarms.add(alarms_);
+}
+
+/// Moves the times in the packets to where the file that is written has come.
+bool TSFrameQueue::stamp(FrameGroup& group, std::int64_t shift) const {
+    if (group.shift == shift || frames_ == Frames::Pictures) return true;
+    group.shift = shift;
+    const auto time = static_cast<std::uint64_t>(ticks(group.streamTime + shift));
+    return MPEG_TS::MPEG_TS_Packager::adjustTimeStamp(group.memory.get(), static_cast<unsigned>(group.size), time) >= 0;
 }
 
 void TSFrameQueue::setSecondsBefore(int seconds) {
@@ -253,7 +276,7 @@ bool TSFrameQueue::isFull(std::size_t size) const {
     return recording_ != 0 && !waiting_.empty() && streamTime_ - waiting_.front()->waitsSince > before_ + Reserve;
 }
 
-bool TSFrameQueue::makeRoom(const AVData& frame, std::size_t size) {
+bool TSFrameQueue::makeRoom(const AVDescription& frame, std::size_t size) {
     while (isFull(size)) {
         const auto end = secondKey();
         // What the newest picture builds on has to stay.

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "vexcore/media/ESToTSPackager.h"
+#include "vexcore/media/IAVDataPackager.h"
 #include "vexcore/recording/StreamWatch.h"
 #include "vexcore/storage/RecordStorage.h"
 
@@ -40,14 +40,18 @@ struct FrameGroup {
 /// recording, and always all that the newest picture builds on.
 class TSFrameQueue {
 public:
+    /// A camera that sends MJPEG may have each picture stored as it is, in a group of its own.
+    enum class Frames { Packed, Pictures };
+
     /// So many bytes may wait in any case. Of a camera that sends more, five seconds may wait for the disk besides
     /// those before a recording.
-    explicit TSFrameQueue(std::size_t memory);
+    explicit TSFrameQueue(std::size_t memory, Frames frames = Frames::Packed);
 
     enum Result { Taken = 0, Empty = 1, Useless = -1, NoRoom = -2 };
     /// Packs the frame, whose time is in microseconds. What waits for the disk never goes to make room: the frame is
     /// refused then, and with it all up to the next key picture that fits.
     int push(const AVData& frame);
+    int push(const AVDataEX& frame);  // pictures only
 
     void setSecondsBefore(int seconds);
     /// What is held and what comes belongs to a recording, with these marks from now on.
@@ -80,24 +84,29 @@ public:
 private:
     using Groups = std::deque<std::unique_ptr<FrameGroup>>;
 
-    int take(const AVData& frame);
-    int refuse(const AVData& frame, int result);
-    bool needsGroup(const AVData& frame, std::size_t size) const;
-    void beginGroup(const AVData& frame, std::size_t size);
+    template <class Frame>
+    int add(const Frame& frame);
+    template <class Frame>
+    int take(const Frame& frame);
+    int refuse(const AVDescription& frame, int result);
+    bool needsGroup(const AVDescription& frame, std::size_t size) const;
+    void beginGroup(const AVDescription& frame, std::size_t size);
     void endGroup();
     void mark(FrameGroup& group) const;
-    void moveOn(const AVData& picture);
+    bool stamp(FrameGroup& group, std::int64_t shift) const;
+    void moveOn(const AVDescription& picture);
 
     bool isFull(std::size_t size) const;
-    bool makeRoom(const AVData& frame, std::size_t size);
+    bool makeRoom(const AVDescription& frame, std::size_t size);
     Groups::iterator secondKey();
     void forgetOld();
     void drop(Groups::iterator end);
     void recycle(std::unique_ptr<FrameGroup> group);
 
     const std::size_t memory_;
+    const Frames frames_;
     mutable std::mutex mutex_;
-    ESToTSPackager packager_;
+    const std::unique_ptr<IAVDataPackager> packager_;
     StreamWatch watch_;
 
     Groups waiting_;  // for the disk

@@ -8,6 +8,7 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/recording/TestPictures.h"
+#include "vexcore/AVDataEX.h"
 #include "vexcore/media/TransportReader.h"
 
 using namespace vexcore;
@@ -134,6 +135,57 @@ TEST_F(TSFrameQueueTest, NeverTouchesWhatWaitsForTheDisk) {
     queue_.stop();
     EXPECT_EQ(stored, range(0, count));
     EXPECT_EQ(storeAll().back(), next);
+}
+
+TEST_F(TSFrameQueueTest, TakesFramesInPieces) {
+    queue_.record({}, false);
+    for (int i = 0; i < 30; ++i) {
+        const AVData& picture = camera_.next();
+        AVDataEX frame;
+        frame.setDescription(picture);
+        frame.setData({{picture.getData(), 100}, {picture.getData() + 100, picture.getDataLength() - 100}});
+        ASSERT_EQ(queue_.push(frame), 0);
+        if (i > 0) continue;
+        frame.setESStreamType(AVData::Audio);
+        EXPECT_EQ(queue_.push(frame), Useless);
+    }
+    queue_.stop();
+    EXPECT_EQ(storeAll(), range(0, 30));
+    Bytes left = bytesOf(packets_.data(), packets_.size());
+    TransportReader reader;
+    TransportFrame frame;
+    for (std::uint64_t i = 0; reader.read(left, frame); ++i) EXPECT_EQ(frame.time, i * 3600);
+}
+
+TEST_F(TSFrameQueueTest, LeavesPicturesAsTheyAre) {
+    TSFrameQueue queue(1 << 20, TSFrameQueue::Frames::Pictures);
+    queue.setSecondsBefore(2);
+    EXPECT_EQ(queue.push(camera_.next()), Useless) << "no MJPEG";
+    AVData picture;
+    const auto send = [&] {
+        picture = camera_.next();
+        picture.setEncoderType(EncoderType::MJPEG);
+        return queue.push(picture);
+    };
+    for (int i = 0; i < 100; ++i) ASSERT_EQ(send(), 0);
+    EXPECT_EQ(queue.next().group, nullptr);
+    queue.record({}, false);
+    ASSERT_EQ(send(), 0);
+    for (int number = 100 - 2 * 25; number <= 101; ++number) {
+        const TSFrameQueue::Next next = queue.next();
+        ASSERT_NE(next.group, nullptr) << number;
+        EXPECT_TRUE(queue.continueAt(Noon * Second));
+        const RecordBlock& block = next.group->block;
+        const std::string bytes(reinterpret_cast<const char*>(block.packets.data()), block.packets.size());
+        EXPECT_EQ(picturesIn(bytes), std::vector{number});
+        EXPECT_EQ(bytes.front(), '<');
+        EXPECT_EQ(bytes.back(), 'x');
+        EXPECT_EQ(block.time, Noon * Second + (number + 1) * 40'000);
+        queue.pop();
+    }
+    EXPECT_EQ(queue.next().group, nullptr);
+    while (send() == 0) continue;
+    EXPECT_EQ(send(), NoRoom) << "none that waits goes";
 }
 
 TEST_F(TSFrameQueueTest, HoldsTheSecondsBeforeARecording) {
