@@ -1,0 +1,95 @@
+#include "vexcore/disks/WholeFiles.h"
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+namespace vexcore {
+namespace {
+
+constexpr std::size_t PieceSize = 64 << 10;  // a slow server takes as much within its patience
+constexpr std::size_t LongestPath = 4096;
+
+using Entries = std::vector<quenor::FolderEntry>;
+
+/// The folder itself, with an empty name, and all below it, as in "/day/file". Each folder stands before what it holds.
+/// Nothing when one of them can't be listed.
+std::optional<Entries> listAll(Disk& disk, const std::string& folder) {
+    Entries all{{"", true}};
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        if (!all[i].isFolder) continue;
+        const std::string name = all[i].name;
+        Entries entries;
+        // A server may tell of folders in folders without an end.
+        if (name.size() > LongestPath || !disk.list(folder + name, entries)) return std::nullopt;
+        for (const auto& entry : entries) all.push_back({name + "/" + entry.name, entry.isFolder, entry.length});
+    }
+    return all;
+}
+
+bool fill(Disk& disk, const std::string& path, const std::function<bool(DiskFile&)>& write) {
+    if (!disk.clear(path, 0)) return false;
+    auto file = disk.open(path, FileUse::Append);
+    if (file != nullptr && write(*file) && file->sync()) return true;
+    file = nullptr;
+    disk.remove(path);
+    return false;
+}
+
+bool append(DiskFile& file, const void* data, std::size_t length) {
+    for (std::size_t done = 0; done < length; done += PieceSize) {
+        const std::size_t size = std::min(length - done, PieceSize);
+        if (!file.write(static_cast<const char*>(data) + done, size, static_cast<std::int64_t>(done))) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool storeFile(Disk& disk, const std::string& path, const void* data, std::size_t length) {
+    return fill(disk, path, [&](DiskFile& file) { return append(file, data, length); });
+}
+
+bool copyFile(Disk& from, const std::string& path, Disk& to, const std::string& target) {
+    const auto source = from.open(path, FileUse::Play);
+    return source != nullptr && fill(to, target, [&](DiskFile& file) {
+               std::vector<char> piece(PieceSize);
+               for (std::int64_t place = 0;;) {
+                   const std::int64_t count = source->read(piece.data(), piece.size(), place);
+                   if (count <= 0) return count == 0;
+                   if (!file.write(piece.data(), count, place)) return false;
+                   place += count;
+               }
+           });
+}
+
+bool copyFolder(Disk& from, const std::string& folder, Disk& to, const std::string& target) {
+    const auto all = listAll(from, folder);
+    return all && std::all_of(all->begin(), all->end(), [&](const quenor::FolderEntry& entry) {
+               return entry.isFolder ? to.makeFolder(target + entry.name)
+                                     : copyFile(from, folder + entry.name, to, target + entry.name);
+           });
+}
+
+std::optional<std::int64_t> measureFolder(Disk& disk, const std::string& folder) {
+    const auto all = listAll(disk, folder);
+    if (!all) return std::nullopt;
+    std::int64_t sum = 0;
+    for (const auto& entry : *all) {
+        quenor::FileState state;
+        if (entry.isFolder) continue;
+        if (entry.length < 0 && disk.presenceOf(folder + entry.name, state) != Disk::Presence::Yes) return std::nullopt;
+        sum += entry.length < 0 ? state.length : entry.length;
+    }
+    return sum;
+}
+
+bool removeFolder(Disk& disk, const std::string& folder) {
+    if (folder.find_first_not_of('/', disk.root().size()) == std::string::npos) return false;
+    const auto all = listAll(disk, folder);
+    return all && std::all_of(all->rbegin(), all->rend(), [&](const quenor::FolderEntry& entry) {
+               return entry.isFolder ? disk.removeEmptyFolder(folder + entry.name) : disk.remove(folder + entry.name);
+           });
+}
+
+}  // namespace vexcore
