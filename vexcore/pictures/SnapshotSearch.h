@@ -23,7 +23,7 @@ struct StoredSnapshot {
     int policyType = 0;
 };
 
-// Each gives 0 or a record code, and does what it can on all disks.
+// For the program that has stored pictures. Each gives 0 or a record code, and does what it can on all disks.
 
 /// In the order of their time.
 int searchSnapshots(const Disks& disks, const SnapshotQuery& query, std::vector<StoredSnapshot>& found);

@@ -6,6 +6,7 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/disks/StorageLog.h"
 
 namespace vexcore {
 namespace {
@@ -68,6 +69,11 @@ int SnapshotStorage::store(Bytes picture, std::int64_t time, int policyType) {
     const int result = writer_->write(picture, time / 1000, policyType);
     if (result == 0) {
         directory_->countWritten(static_cast<std::int64_t>(picture.size()), quenor::Clock::steady() - begin);
+    } else if (result != Result::RecordFileFull) {
+        const std::string camera = source_.deviceId + ", " + source_.deviceIp + ", " + std::to_string(source_.camera);
+        WriteErrorLog.write(directory_->disk().root(), "device(" + camera +
+                                                           ") need changeFile, nRet = " + std::to_string(result) +
+                                                           ", nTimeStamp = " + std::to_string(time / 1000));
     }
     return result;
 }

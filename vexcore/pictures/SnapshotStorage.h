@@ -10,7 +10,8 @@
 
 namespace vexcore {
 
-/// Stores the pictures of one camera, in as many files as it takes.
+/// Stores the pictures of one camera, in as many files as it takes. For a program that takes pictures: the library
+/// itself only records.
 class SnapshotStorage {
 public:
     /// The directories are those of makeSnapshotDirectory.

@@ -5,7 +5,10 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 
+#include "base/Settings.h"
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
@@ -38,6 +41,7 @@ protected:
               directory->turn(nullptr);  // its own thread would do so a moment later
               return directory;
           }) {
+        quenor::Settings::instance().logFolder = folder / "log";
         directories.setPolicy({Gate});
         directories.setDirectories({settings()});
         EXPECT_EQ(storage.open(Gate), 0);
@@ -45,6 +49,7 @@ protected:
     ~SnapshotStorageTest() override {
         storage.close();
         directories.stop();
+        quenor::Settings::instance().logFolder.clear();
     }
     DirectorySettings settings() const {
         DirectorySettings settings;
@@ -116,6 +121,11 @@ TEST_F(SnapshotStorageTest, BeginsAnotherFileWhenTimeGoesBackOrTheFileIsFull) {
     for (int i = 0; i < 7; ++i) ASSERT_EQ(store(picture(10'000'000), (Noon + i) * Second), 0);
     EXPECT_EQ(files().size(), 3);
     EXPECT_EQ(times().size(), 9);
+    std::stringstream log;
+    log << std::ifstream(folder / "log/recordError.log").rdbuf();
+    EXPECT_THAT(
+        log.str(),
+        testing::EndsWith("device(ga,te_1, 10.0.0.5, 3) need changeFile, nRet = -737, nTimeStamp = 1704110395000\n"));
     EXPECT_EQ(store(std::string(10'485'760, 'x'), (Noon + 9) * Second), Result::RecordWriteFailed);
     EXPECT_EQ(store("", (Noon + 9) * Second), Result::RecordWriteFailed);
 }
