@@ -1,8 +1,24 @@
 #include "vexcore/recording/RecordService.h"
 
+#include <algorithm>
+
 #include "vexcore/recording/StoringJob.h"
 
 namespace vexcore {
+namespace {
+
+using Reasons = std::vector<RecordReason>;
+
+/// A line for each reason that is in one list only.
+void note(StoringJob& job, const char* change, const Reasons& reasons, const Reasons& others, std::size_t left) {
+    for (const RecordReason& reason : reasons) {
+        if (std::find(others.begin(), others.end(), reason) != others.end()) continue;
+        job.note(std::string(change) + " MajorBurst(" + std::to_string(reason.majorType) + "),MinorBurst(" +
+                 std::to_string(reason.minorType) + ") size[" + std::to_string(left) + "]");
+    }
+}
+
+}  // namespace
 
 RecordService::RecordService(const RecordInfo& source, RecordDirectories& directories, RecordThreads& threads,
                              RecordNotices& notices, std::size_t memory)
@@ -42,6 +58,9 @@ int RecordService::push(const AVData& frame) {
 void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool isLocked) {
     const bool hadReason = hasReason_.exchange(!reasons.empty());
     const auto job = this->job();
+    note(*job, "erase", reasons_, reasons, reasons.size());
+    note(*job, "set", reasons, reasons_, reasons.size());
+    reasons_ = reasons;
     if (reasons.empty()) {
         job->queue().stop();
     } else {

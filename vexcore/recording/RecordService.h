@@ -34,8 +34,8 @@ public:
     /// From one thread at a time. 0, or what the queue says of a frame that it refuses.
     int push(const AVData& frame);
 
-    /// The camera is recorded while there are any; then the recording ends with what has come so far. What is recorded
-    /// while it is locked makes no room for other recordings.
+    /// From one thread at a time. The camera is recorded while there are any; then the recording ends with what has
+    /// come so far. What is recorded while it is locked makes no room for other recordings.
     void setReasons(const std::vector<RecordReason>& reasons, bool isLocked);
     /// How long before its first reason a recording begins.
     void setSecondsBefore(int seconds);
@@ -65,6 +65,7 @@ private:
     mutable std::mutex mutex_;  // for a moment
     std::shared_ptr<StoringJob> job_;
     std::atomic<bool> hasReason_{false};
+    std::vector<RecordReason> reasons_;  // for whoever sets them
 };
 
 }  // namespace vexcore

@@ -73,6 +73,21 @@ void StoringJob::tellOtherDevice(const std::string& id) const {
     postAlarm(RecorderAlarm::OtherDevice, id);
 }
 
+void StoringJob::note(std::string line) {
+    const std::lock_guard guard(mutex_);
+    notes_.push_back(std::move(line));
+}
+
+void StoringJob::writeNotes() {
+    std::vector<std::string> notes;
+    {
+        const std::lock_guard guard(mutex_);
+        notes.swap(notes_);
+    }
+    for (const std::string& note : notes) log_.log(note);
+    for (const std::string& note : queue_->takeNotes()) frameLog_.log(note);
+}
+
 void StoringJob::reopen() {
     mustReopen_ = true;
     wake();
@@ -90,7 +105,7 @@ void StoringJob::close() {
 
 std::int64_t StoringJob::work(bool isLast) {
     turn_ = {};
-    for (const std::string& note : queue_->takeNotes()) frameLog_.log(note);
+    writeNotes();
     while (true) {
         if (mustReopen_.exchange(false)) closeFile();
         const bool isClosed = isClosed_;  // asked first: what came before it was closed is in the queue

@@ -31,6 +31,8 @@ public:
     void setAddress(const std::string& ip);
     /// The device calls itself by that id. Any thread may say so.
     void tellOtherDevice(const std::string& id) const;
+    /// A line for the camera's log, which is written later: whoever has it waits for no disk.
+    void note(std::string line);
     /// Whether the camera is lost: what still waits is stored then, but nobody is told that it is being recorded.
     void setLost(bool isLost) { isLost_ = isLost; }
     /// The next group begins another file, or goes on in the last one.
@@ -65,6 +67,7 @@ private:
     void postAlarm(int type, const std::string& description = {}) const;
     void logOnce(int result, const std::string& text);
     void logQueue();
+    void writeNotes();
 
     const std::shared_ptr<TSFrameQueue> queue_;
     const int number_;  // of those that have stored this queue
@@ -74,6 +77,7 @@ private:
 
     mutable std::mutex mutex_;
     RecordInfo source_;
+    std::vector<std::string> notes_;
     std::atomic<int> state_{Beginning}, writes_{0};
     std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false};
 

@@ -211,6 +211,7 @@ TEST(RecordService, TriesAgainWhenNoDiskWorks) {
     EXPECT_EQ(disks.descriptions().front(), "-768 hasn't find useable dir");
     std::ostringstream log;
     log << std::ifstream(disks.folder / "log/RecordService.log").rdbuf();
+    EXPECT_THAT(log.str(), testing::HasSubstr("[gate_1] set MajorBurst(0),MinorBurst(0) size[1]"));
     EXPECT_THAT(log.str(),
                 testing::HasSubstr("[gate_1] nRet:-768 write record date failed for hasn't find useable dir"));
 }
