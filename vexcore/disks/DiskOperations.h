@@ -11,7 +11,8 @@
 namespace vexcore {
 
 /// Formats and repairs disks of this computer, one after the other. Each program that it runs has to be named in
-/// Settings::systemCommands, and a disk that is in use is left alone.
+/// Settings::systemCommands, and a disk that is in use is left alone. For the program of a recorder whose user formats
+/// disks, which would add the tasks; nothing here does.
 class DiskOperations {
 public:
     enum class Kind { Format = 16, Repair = 20 };

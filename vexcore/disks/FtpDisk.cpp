@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/log/DebugPrinter.h"
 #include "base/text/Numbers.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -45,6 +44,7 @@ FtpDisk::Connection FtpDisk::take() {
     auto connection = std::make_unique<FtpConnection>();
     if (connection->open(account_)) return connection;
     state_ = Failed;
+    logError("", connection->text().empty() ? "the server doesn't answer" : "the server refuses the login");
     return nullptr;
 }
 
@@ -55,9 +55,7 @@ void FtpDisk::giveBack(Connection connection) {
             const std::lock_guard guard(mutex_);
             others.swap(idle_);
         }
-        if (state_.exchange(Failed) != Failed) {
-            quenor::DebugPrinter::print(1, "The FTP server %s doesn't answer\n", account_.server.c_str());
-        }
+        if (state_.exchange(Failed) != Failed) logError("", "the server has ended the connection");
         return;
     }
     const std::lock_guard guard(mutex_);

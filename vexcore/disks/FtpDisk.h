@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "vexcore/disks/Disk.h"
+#include "vexcore/disks/DiskErrors.h"
 #include "vexcore/disks/FtpConnection.h"
 #include "vexcore/disks/FtpListing.h"
 
@@ -48,6 +49,9 @@ private:
     bool with(const std::function<bool(FtpConnection&)>& work);
 
     std::string remotePath(const std::string& path) const;
+    void logError(const std::string& remote, const std::string& reason, const std::string& words = "") {
+        errors_.log("ftp://" + account_.server + remote, reason, words);
+    }
     static bool list(FtpConnection& connection, const std::string& folder, FtpList& found);
     Presence find(FtpConnection& connection, const std::string& remote, quenor::FileState& state);
 
@@ -58,6 +62,8 @@ private:
     const std::string folder_;
     std::atomic<State> state_{Unknown};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
+
+    DiskErrors errors_;
 
     std::mutex mutex_;
     struct Idle {

@@ -17,7 +17,13 @@ FtpFile::~FtpFile() {
 
 bool FtpFile::begin(const char* verb, std::int64_t offset) {
     connection_ = disk_.take();
-    if (connection_ != nullptr && connection_->begin(verb, remote_, offset)) return true;
+    return (connection_ != nullptr && connection_->begin(verb, remote_, offset)) || fail();
+}
+
+/// Always false.
+bool FtpFile::fail() {
+    if (connection_ != nullptr && connection_->isOpen())
+        disk_.logError(remote_, "the server refuses a file", connection_->text());
     return letGo();
 }
 
@@ -59,7 +65,7 @@ bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
         const int size = static_cast<int>(std::min(length - done, LargestPiece));
         if (!connection_->send(static_cast<const char*>(data) + done, size)) {
             hasFailed_ = true;
-            return letGo();
+            return fail();
         }
         done += size;
     }
@@ -72,8 +78,9 @@ bool FtpFile::sync() {
     if (connection_ == nullptr && length_ > 0) return true;
     if (connection_ == nullptr && !begin("APPE", 0)) return false;
     hasFailed_ = !connection_->end();
+    if (hasFailed_) return fail();
     letGo();
-    return !hasFailed_;
+    return true;
 }
 
 }  // namespace vexcore

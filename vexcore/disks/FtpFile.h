@@ -22,6 +22,7 @@ private:
     bool writes() const { return use_ == FileUse::Record || use_ == FileUse::Append; }
     bool begin(const char* verb, std::int64_t offset);
     bool letGo();
+    bool fail();
 
     FtpDisk& disk_;
     const std::string remote_;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <iterator>
+#include <system_error>
 
 #include "platform/Clock.h"
 #include "platform/Mounts.h"
@@ -18,6 +20,12 @@ using quenor::File;
 namespace {
 
 constexpr std::int64_t Patience = 10 * quenor::Second;
+
+/// Whether that only says what is there and what isn't.
+bool isAnswer(int error) {
+    static constexpr int answers[] = {ENOENT, ENOTDIR, EEXIST, ENOTEMPTY, EBADF};
+    return std::find(std::begin(answers), std::end(answers), error) != std::end(answers);
+}
 
 unsigned modeFor(FileUse use) {
     if (use == FileUse::Read || use == FileUse::Play || use == FileUse::Alone) return File::Read;
@@ -42,11 +50,11 @@ void LocalDisk::closeFiles() {
     for (const auto& file : used) file->leave();
 }
 
-bool LocalDisk::judge(bool done) {
-    if (done || !quenor::isDiskFailure(errno) || state_ == Failed) return done;
+bool LocalDisk::judge(bool done, const std::string& path) {
+    if (done) return true;
     const int error = errno;
-    state_ = Failed;
-    DiskErrorLog.write(root(), "the disk failed: error " + std::to_string(error));
+    if (quenor::isDiskFailure(error)) state_ = Failed;
+    if (!isAnswer(error)) errors_.log(path.empty() ? root() : path, std::generic_category().message(error));
     errno = error;
     return false;
 }
@@ -58,41 +66,48 @@ Disk::State LocalDisk::state() const {
 
 bool LocalDisk::isRightDisk(std::uint64_t disk) { return disk_ == 0 ? isWhereItWas(root()) : disk_ == disk; }
 
-/// Whether the disk isn't there any more. One that can't be read or written may come back to itself.
-bool LocalDisk::isTakenOut() {
+/// Null when the disk is there. One that can't be read or written may come back to itself.
+const char* LocalDisk::whyTakenOut() {
     quenor::FileState state;
-    if (!quenor::readFileState(root(), state)) return errno == ENOENT || errno == ENOTDIR;
-    if (!state.isFolder || quenor::isBelowMissingMount(root()) || !isRightDisk(state.disk)) return true;
+    if (!quenor::readFileState(root(), state)) return errno == ENOENT || errno == ENOTDIR ? "isn't there" : nullptr;
+    if (!state.isFolder) return "is no folder";
+    if (quenor::isBelowMissingMount(root())) return "isn't mounted";
+    if (!isRightDisk(state.disk)) return "isn't the one that was there before";
     disk_ = state.disk;
-    return false;
+    return nullptr;
 }
 
 Disk::State LocalDisk::check() {
     checkingSince_ = quenor::Clock::steady();
-    isLeft_ = isTakenOut() || isMarkedFailed(root());
+    const char* reason = whyTakenOut();
+    if (reason == nullptr && isMarkedFailed(root())) reason = "is marked as failed";
+    isLeft_ = reason != nullptr;
     if (isLeft_) closeFiles();
     quenor::FileState state;
-    const bool works = !isLeft_ && quenor::readFileState(root(), state) && !quenor::isReadOnly(root());
-    state_ = works ? Usable : Failed;
+    if (reason == nullptr && !quenor::readFileState(root(), state)) reason = "can't be read";
+    if (reason == nullptr && quenor::isReadOnly(root())) reason = "can't be written";
+    state_ = reason == nullptr ? Usable : Failed;
+    if (lastReason_.exchange(reason) != reason && reason != nullptr)
+        DiskErrorLog.write(root(), std::string("the disk ") + reason);
     checkingSince_ = 0;
     return state_;
 }
 
 std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) {
     File file;
-    if (isLeft_ || !judge(file.open(place(path), modeFor(use))) || !lockFor(use, file)) return nullptr;
+    if (isLeft_ || !judge(file.open(place(path), modeFor(use)), path) || !lockFor(use, file)) return nullptr;
     // Until it was locked, somebody could still take it away for other recordings.
     if (use != FileUse::Read && Disk::presenceOf(path) != Presence::Yes) return nullptr;
     return std::make_unique<LocalFile>(*this, std::move(file));
 }
 
 Disk::Presence LocalDisk::presenceOf(const std::string& path, quenor::FileState& state) {
-    if (judge(quenor::readFileState(place(path), state))) return Presence::Yes;
+    if (judge(quenor::readFileState(place(path), state), path)) return Presence::Yes;
     return errno == ENOENT || errno == ENOTDIR ? Presence::No : Presence::Unknown;
 }
 
 bool LocalDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) {
-    return judge(quenor::listFolder(place(folder), entries));
+    return judge(quenor::listFolder(place(folder), entries), folder);
 }
 
 bool LocalDisk::makeFolder(const std::string& path) {
@@ -101,34 +116,36 @@ bool LocalDisk::makeFolder(const std::string& path) {
     // Never the root itself: where it is missing, its disk is.
     for (std::size_t end = root().size(); end < path.size();) {
         end = std::min(path.find('/', end + 1), path.size());
-        if (!judge(quenor::makeSubfolder(place(path.substr(0, end))))) return false;
+        if (!judge(quenor::makeSubfolder(place(path.substr(0, end))), path)) return false;
     }
     return path.size() > root().size();
 }
 
-bool LocalDisk::removeEmptyFolder(const std::string& path) { return judge(quenor::removeEmptyFolder(place(path))); }
+bool LocalDisk::removeEmptyFolder(const std::string& path) {
+    return judge(quenor::removeEmptyFolder(place(path)), path);
+}
 
 /// True with the file locked for this one alone.
 bool LocalDisk::isFree(const quenor::FilePlace& place, File& file) {
-    return judge(file.open(place, File::Read)) && file.lock(File::Lock::Exclusive);
+    return judge(file.open(place, File::Read), place.path()) && file.lock(File::Lock::Exclusive);
 }
 
 bool LocalDisk::move(const std::string& from, const std::string& to) {
     File file;
     const quenor::FilePlace source = place(from);
-    return isFree(source, file) && judge(quenor::moveFile(source, place(to), quenor::Existing::Keep));
+    return isFree(source, file) && judge(quenor::moveFile(source, place(to), quenor::Existing::Keep), to);
 }
 
 bool LocalDisk::remove(const std::string& path) {
     File file;
     const quenor::FilePlace place = this->place(path);
-    return isFree(place, file) && judge(quenor::removeFile(place));
+    return isFree(place, file) && judge(quenor::removeFile(place), path);
 }
 
 bool LocalDisk::clear(const std::string& path, std::int64_t length) {
     File file;
-    return judge(file.open(place(path), File::Read | File::Write | File::Create)) && file.lock(File::Lock::Exclusive) &&
-           judge(file.clear(length));
+    return judge(file.open(place(path), File::Read | File::Write | File::Create), path) &&
+           file.lock(File::Lock::Exclusive) && judge(file.clear(length), path);
 }
 
 bool LocalDisk::space(quenor::DiskSpace& space) { return judge(quenor::readDiskSpace(root(), space)); }

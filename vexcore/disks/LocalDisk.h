@@ -3,8 +3,10 @@
 #include <atomic>
 #include <mutex>
 #include <set>
+#include <string>
 
 #include "vexcore/disks/Disk.h"
+#include "vexcore/disks/DiskErrors.h"
 
 namespace vexcore {
 
@@ -34,16 +36,19 @@ public:
     bool clear(const std::string& path, std::int64_t length) override;
     bool space(quenor::DiskSpace& space) override;
 
-    /// Takes the result of a call on this disk; a failure that concerns all of it changes the state.
-    bool judge(bool done);
+    /// Takes the result of a call on this disk, and logs why one failed. A failure that concerns all of it changes the
+    /// state.
+    bool judge(bool done, const std::string& path = "");
 
 protected:
     /// Whether the disk that lies there is the one that is meant.
     virtual bool isRightDisk(std::uint64_t disk);
 
+    DiskErrors errors_;
+
 private:
     friend class LocalFile;
-    bool isTakenOut();
+    const char* whyTakenOut();
     void closeFiles();
 
     quenor::FilePlace place(const std::string& path) const { return {root(), disk_, path}; }
@@ -51,7 +56,8 @@ private:
 
     std::mutex mutex_;  // for moments
     std::set<std::shared_ptr<SharedFile>> used_;
-    std::atomic<bool> isLeft_{false};  // taken out or marked as failed
+    std::atomic<bool> isLeft_{false};               // taken out or marked as failed
+    std::atomic<const char*> lastReason_{nullptr};  // why the last check failed
 
     std::atomic<State> state_{Unknown};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks

@@ -82,7 +82,12 @@ void ShareDisk::mount() {
         nextMounting_ = now + AfterRefusal;
         name = account_;
     }
-    if (runMount(name) > 0) return;
+    const int result = runMount(name);
+    if (result != 0) {
+        errors_.log(remote_, "the share can't be mounted",
+                    "mount.cifs " + (result < 0 ? "didn't run" : "gave " + std::to_string(result)));
+    }
+    if (result > 0) return;
     const std::lock_guard guard(mutex_);
     nextMounting_ = 0;
 }

@@ -21,10 +21,10 @@ inline constexpr StorageLog PolicyLog{"RecordPolicy", "RecordPolicyManager", 1 <
     IndexReadingLog{"parserIndexLog", "RecordIndexFileParserEx", 10'240, 3},       // that failed or took long
     RecordReadingLog{"RecordFileReader", "RecordFileReaderWithIndex", 51'200, 1},  // the same for recordings
     SegmentLog{"recordsegment", "SegmentInfoManager", 1 << 20, 2},                 // what was read ahead for searches
-    CleanSpaceLog{"cleanSpace", "cleanSpace", 51'200, 2},               // recordings that had to go, and lack of room
-    WriteErrorLog{"recordError", "RecordWriter", 1 << 20, 2},           // writes that failed or took long
-    IndexWritingLog{"writeIndex", "writeIndex", 102'400, 1},            // indexes that couldn't be written
-    WriteSpeedLog{"WriteSpeed", "WriteSpeed", 10'240, 3},               // of each directory, every ten minutes
+    CleanSpaceLog{"cleanSpace", "cleanSpace", 1 << 20, 2},     // recordings that had to go, why, and lack of room
+    WriteErrorLog{"recordError", "RecordWriter", 1 << 20, 2},  // writes that failed or took long
+    IndexWritingLog{"writeIndex", "writeIndex", 102'400, 1},   // indexes that couldn't be written
+    WriteSpeedLog{"WriteSpeed", "WriteSpeed", 10'240, 3},      // of each directory, every ten minutes
     SlowDiskLog{"RecordDirState", "RecordDirStateManager", 10'240, 2},  // directories that are too slow to be used
     DirectoryLog{"recordDir", "recordDir", 51'200, 3},                  // whether they work
     DiskErrorLog{"IOError", "IOError", 1 << 20, 3};                     // why disks failed

@@ -24,7 +24,8 @@ private:
     bool hasEnd_ = false;
 };
 
-/// The other side of it: the bodies by which an answer travels, with so many bytes in each piece.
+/// The other side of it: the bodies by which an answer travels, with so many bytes in each piece. For a program that is
+/// a device itself.
 std::vector<std::string> writePieces(std::string_view answer, std::size_t pieceLength);
 
 }  // namespace vexcore

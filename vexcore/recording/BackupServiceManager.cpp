@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <atomic>
+#include <utility>
 
-#include "base/log/DebugPrinter.h"
 #include "platform/ThreadWaker.h"
 #include "vexcore/Results.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/recording/RecordBackup.h"
 
 namespace vexcore {
@@ -19,6 +20,7 @@ struct BackupServiceManager::Task {
     const RecordSource source;
     std::atomic<bool> isStopped{false};
     quenor::ThreadWaker waker;
+    int lastResult = 0;
 
     void stop() {
         isStopped = true;
@@ -65,9 +67,8 @@ void BackupServiceManager::copyAll(Task& task) {
     };
     int result = 0;
     while (result == 0 && !task.isStopped) result = backup.copyNext(goesOn);
-    if (result != Result::RecordNoData && !task.isStopped)
-        quenor::DebugPrinter::print(1, "backupRecord of %s, %d: %d\n", task.source.deviceId.c_str(), task.source.camera,
-                                    result);
+    if (result != Result::RecordNoData && !task.isStopped && std::exchange(task.lastResult, result) != result)
+        WriteErrorLog.write(sourceFolderName(task.source), "backupRecord failed nRet:" + std::to_string(result));
 }
 
 }  // namespace vexcore

@@ -7,8 +7,8 @@
 
 namespace vexcore {
 
-/// Stands in for a camera where none is at hand: one frame that never changes, which nobody gets until somebody calls
-/// for it.
+/// Stands in for a camera where none is at hand: one frame that never changes. For a program that tries something
+/// without a camera, and would pass the frame on itself; nothing here makes one.
 class CMSTSVideoDataProducer {
 public:
     CMSTSVideoDataProducer() {

@@ -19,7 +19,8 @@ struct RecordServiceStatus {
 };
 
 /// Notices when a recording that has work to do does nothing for five seconds, writes that to a log and keeps the
-/// kernel's messages, which may say why. Nothing in the library starts it.
+/// kernel's messages, which may say why. For the program of a recorder that has "/bin/cpDmesg.sh", which would start it
+/// with what each RecordService::getStatus tells; nothing here does.
 class RecordAbnormalDetection {
 public:
     using Statuses = std::vector<RecordServiceStatus>;

@@ -38,6 +38,11 @@ AlarmEvent alarmOf(int majorType, int minorType, int id) {
     return alarm;
 }
 
+void logChange(const std::string& change, const RecordInfo& camera, const std::string& details = "") {
+    PolicyLog.write("", change + ", device(" + camera.getDeviceId() + ", " + camera.getDeviceIP() + ", " +
+                            std::to_string(camera.getCameraId()) + ")" + details);
+}
+
 }  // namespace
 
 struct RecordPolicyManager::State {
@@ -201,7 +206,13 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
     std::vector<DirectorySettings> settings;
     for (const RecordDirInfo& info : directories) {
         DirectorySettings next;
-        if (toSettings(info, next)) settings.push_back(std::move(next));
+        if (toSettings(info, next)) {
+            settings.push_back(std::move(next));
+        } else {  // its name may hold a password in a place where nobody looks for one
+            DirectoryLog.write("", "directory " + std::to_string(&info - directories.data() + 1) +
+                                       " of the list is passed over: its name is none of disk type " +
+                                       std::to_string(info.getDiskType()));
+        }
     }
     {
         const std::lock_guard guard(state_->mutex);
@@ -244,11 +255,12 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     state_->update(*camera, [&](RecordReasons& reasons) {
         reasons.setPolicy(policy.getScheduleRecordPolicy(), policy.getAlarmRecordPolicy());
     });
-    PolicyLog.write("", "setRecordPolicy, device(" + source.deviceId + ", " + source.deviceIp + ", " +
-                            std::to_string(source.camera) + "), ScheduleRecord(" +
-                            std::to_string(policy.getScheduleRecordPolicy().isScheduleRecordOpened()) +
-                            "), AlarmPolicy(" + std::to_string(policy.getAlarmRecordPolicy().isAlarmRecordOpened()) +
-                            "),Audio:" + std::to_string(policy.isRecordAudioOpened()));
+    const bool isCycle = policy.getCycleWriteFlag();
+    logChange("setRecordPolicy", named,
+              ", ScheduleRecord(" + std::to_string(policy.getScheduleRecordPolicy().isScheduleRecordOpened()) +
+                  "), AlarmPolicy(" + std::to_string(policy.getAlarmRecordPolicy().isAlarmRecordOpened()) + "),Audio:" +
+                  std::to_string(policy.isRecordAudioOpened()) + ",Group:" + std::to_string(policy.getDiskGroupId()) +
+                  (isCycle ? ",CycleWrite" : ",SaveDays:" + std::to_string(policy.getSaveDays())));
     if (!StorageParams::instance().load()) PolicyLog.write("", "StorageParameterManage init failed");
     return 0;
 }
@@ -260,6 +272,7 @@ void RecordPolicyManager::closeRecord(const RecordInfo& info) {
         const std::lock_guard guard(state_->mutex);
         std::erase(state_->cameras, camera);
     }
+    logChange("closeRecord", info);
     camera->close();  // its disks' policy stays, for what is still to be stored and for how long all of it is kept
 }
 
@@ -279,11 +292,15 @@ int RecordPolicyManager::startManualRecord(const RecordInfo& info) {
     if (const auto camera = find(info)) {
         state_->update(*camera, [&](RecordReasons& reasons) { isStarted = reasons.startByHand(RecordMoment::now()); });
     }
+    if (isStarted) logChange("startManualRecord", info);
     return isStarted ? 0 : -1;
 }
 
 void RecordPolicyManager::stopManualRecord(const RecordInfo& info) {
-    if (const auto camera = find(info)) state_->update(*camera, &RecordReasons::stopByHand);
+    const auto camera = find(info);
+    if (camera == nullptr) return;
+    state_->update(*camera, &RecordReasons::stopByHand);
+    logChange("stopManualRecord", info);
 }
 
 bool RecordPolicyManager::removeManualRecordPolicy(const RecordInfo& info) {

@@ -7,7 +7,8 @@
 
 namespace vexcore {
 
-/// Splits the cameras that are recorded into two halves of the same size and tells each its half, 1 or 2.
+/// Splits the cameras that are recorded into two halves of the same size and tells each its half, 1 or 2. For a program
+/// that gives each half a disk, which would add and remove them itself; here, disks take turns.
 class DeviceSequenceMapManager {
 public:
     void updateDevice(const std::string& deviceId, int cameraId, bool add);

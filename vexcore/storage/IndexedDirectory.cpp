@@ -5,6 +5,7 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordRepair.h"
 #include "vexcore/storage/StorageParams.h"
@@ -100,7 +101,7 @@ void IndexedDirectory::keepToPlan() {
     for (int i = 0; i < FilesPerTurn && pool_.excess() > 0 && tookTooMany_ && !stopped_; ++i) {
         const auto record = earliest();
         if (!record) return;
-        if (recycle(*record)) pool_.shrink(1);
+        if (recycle(*record, "as the disk may hold less now")) pool_.shrink(1);
     }
     tookTooMany_ = pool_.excess() > 0 && tookTooMany_;
 }
@@ -132,7 +133,7 @@ int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& requ
     int result = Result::RecordNoFreeFile;
     {
         const std::lock_guard guard(fileMutex_);
-        if (!settle(record, removeFile(record))) return result;
+        if (!settle(record, removeFile(record), roomFor(request))) return result;
         result = addFile(request, place);
     }
     removeIfEmpty(record.day);
@@ -245,7 +246,7 @@ int IndexedDirectory::deleteDay(const std::string& day, std::int64_t before, int
         listUnlocked(place, records);
         for (const OldRecord& record : records) {
             if (record.beginTime >= before || (most > 0 && deleted >= most)) continue;
-            deleted += recycle(record) ? 1 : 0;
+            deleted += recycle(record, "with its day") ? 1 : 0;
         }
         return true;
     });
@@ -270,7 +271,8 @@ void IndexedDirectory::emptyClearedFolders() {
             }
             disk_->removeEmptyFolder(day.folder());
         }
-        disk_->removeEmptyFolder(records + "/" + folder.name);
+        if (disk_->removeEmptyFolder(records + "/" + folder.name))
+            CleanSpaceLog.write(records + "/" + folder.name, "deleted, as an application has cleared the device");
     }
 }
 

@@ -6,6 +6,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/RecordRoom.h"
 
 namespace vexcore {
@@ -66,6 +67,7 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
         }
     }
     for (const Place& place : old) {
+        DirectoryLog.write(place.directory->disk().root(), "stopDetectionThread");
         place.directory->stop();
         workers_.retire(place.worker);
     }

@@ -50,7 +50,10 @@ void RecordDirectory::turn(StorageListener* listener) {
     if (isPrepared && !stopped_) {
         const std::string folder = RecordDay::recordFolder(disk_->root(), top_);
         retention_.remember(*disk_, folder);
-        if (clock_.look(*disk_, folder) && listener != nullptr) listener->onClockJump();
+        if (clock_.look(*disk_, folder)) {
+            CleanSpaceLog.write(folder, "the clock is more than a day ahead: nothing is deleted for its age for a day");
+            if (listener != nullptr) listener->onClockJump();
+        }
         if (freeSpace() < totalSpace() / AlmostFull) earliest_.keepReady(retention_.countCycling());
     }
     const int code = judge(isPrepared);
@@ -86,17 +89,23 @@ std::vector<OldRecord> RecordDirectory::findEarliest() {
     return found;
 }
 
-bool RecordDirectory::recycle(const OldRecord& record) { return settle(record, erase(record)); }
+bool RecordDirectory::recycle(const OldRecord& record, const std::string& reason) {
+    return settle(record, erase(record), reason);
+}
 
-bool RecordDirectory::settle(const OldRecord& record, bool isGone) {
-    if (isGone) CleanSpaceLog.write(record.day.file(record.name), "deleted");
+std::string RecordDirectory::roomFor(const RecordRequest& request) {
+    return "to make room for " + sourceFolderName(request.source);
+}
+
+bool RecordDirectory::settle(const OldRecord& record, bool isGone, const std::string& reason) {
+    if (isGone) CleanSpaceLog.write(record.day.file(record.name), "deleted " + reason);
     isGone ? earliest_.forget(record) : earliest_.passOver(record);
     return isGone;
 }
 
 int RecordDirectory::replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) {
     // Where files have no equal size, it takes more than one now and then.
-    return recycle(record) && hasRoom() ? createFile(request, place) : Result::RecordNoFreeFile;
+    return recycle(record, roomFor(request)) && hasRoom() ? createFile(request, place) : Result::RecordNoFreeFile;
 }
 
 bool RecordDirectory::nameFile(RecordPlace& place, const std::string& name) {
@@ -116,7 +125,7 @@ void RecordDirectory::deleteOutdated(std::int64_t now) {
         std::vector<OldRecord> records;
         listUnlocked(day, records);
         for (const OldRecord& record : records) {
-            if (record.endTime < *limit) recycle(record);
+            if (record.endTime < *limit) recycle(record, "as it is older than its camera's days to keep");
         }
         return !stopped_;
     };
@@ -127,8 +136,12 @@ void RecordDirectory::tell(StorageListener& listener, int code) const {
     const std::string& root = disk_->root();
     const bool works = code == RecorderAlarm::DiskWorks, isFull = code == RecorderAlarm::DiskFull;
     DirectoryLog.write(root, works ? "state is ok" : isFull ? "is almost full" : "my disk status is not ok");
-    if (isSlow_) SlowDiskLog.write(root, "takes seconds for a write again and again");
     const DirectorySettings settings = this->settings();
+    const char* slow = isHanging() ? "it doesn't answer"
+                       : isSlow_   ? "it takes seconds for a write again and again"
+                                   : "";
+    if (*slow != '\0')
+        SlowDiskLog.write("", "RecordDir(" + withoutAccount(settings.diskName) + ") read/write abnormal: " + slow);
     const char* source = settings.kind == DiskKind::Share ? "NasDisk" : settings.kind == DiskKind::Ftp ? "FtpDisk" : "";
     listener.onDiskAlarm({code, settings.diskName, source, settings.group, settings.attribute});
 }

@@ -65,8 +65,8 @@ public:
     /// May take long: the earliest recording that may make room. It stays the answer until somebody tries to recycle
     /// it.
     std::optional<OldRecord> earliest() { return earliest_.first(); }
-    /// May take long: deletes it and keeps its room. False for one that is locked or in use.
-    bool recycle(const OldRecord& record);
+    /// May take long: deletes it and keeps its room. False for one that is locked or in use. The log tells the reason.
+    bool recycle(const OldRecord& record, const std::string& reason);
     /// Recycles a recording and makes a file in its room, which nobody else takes in between.
     virtual int replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place);
     /// When the newest recording was made that the disk holds, to the day; 0 for none.
@@ -114,8 +114,9 @@ protected:
     /// Names the file of a place, with a number behind it where a recording of the same second has that name. False
     /// when that can't be told.
     static bool nameFile(RecordPlace& place, const std::string& name);
-    /// Tells what became of one that had to go.
-    bool settle(const OldRecord& record, bool isGone);
+    /// Tells what became of one that had to go, and why it had to.
+    bool settle(const OldRecord& record, bool isGone, const std::string& reason);
+    static std::string roomFor(const RecordRequest& request);
 
     const std::shared_ptr<Disk> disk_;
     const std::string top_;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "base/log/DebugPrinter.h"
+#include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/RecordStream.h"
 
 namespace vexcore {
@@ -25,8 +25,9 @@ public:
         files_ = strays_;
         const DayIndex::Health health = index_->health();
         if (health == DayIndex::Health::Unknown) return false;
-        if (health == DayIndex::Health::Damaged && !disk_->move(index_->path(), index_->path() + ".damaged")) {
-            disk_->remove(index_->path());
+        if (health == DayIndex::Health::Damaged) {
+            IndexReadingLog.write(index_->path(), "is damaged as a whole");
+            if (!disk_->move(index_->path(), index_->path() + ".damaged")) disk_->remove(index_->path());
         }
         if (health != DayIndex::Health::Good && strays_.empty()) return true;
 
@@ -47,7 +48,12 @@ public:
         const bool allSound = std::all_of(known.begin(), known.end(), [&](const IndexEntry& entry) {
             return &entry == &known.back() ? lastIsWhole_ : isSound(entry);
         });
-        return (allSound && strays_.empty()) || rebuild(known);
+        if (allSound && strays_.empty()) return true;
+        const std::string lacks = "it lacks " + std::to_string(strays_.size()) + " recordings";
+        const bool isWhole = rebuild(known);
+        IndexReadingLog.write(index_->path(), (allSound ? "" : "it is broken, ") + lacks +
+                                                  (isWhole ? ": written anew" : ": can't be written anew now"));
+        return isWhole;
     }
 
 private:
@@ -95,7 +101,6 @@ private:
 
     /// Writes the whole index anew: what is sound as it stands, the rest from the streams.
     bool rebuild(const DayIndex::Entries& known) {
-        quenor::DebugPrinter::print(2, "The index %s is written anew\n", index_->path().c_str());
         const auto fresh = std::make_shared<DayIndex>(disk_, index_->path() + ".new");
         disk_->remove(fresh->path());
         if (!fresh->create()) return false;

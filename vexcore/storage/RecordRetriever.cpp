@@ -5,6 +5,7 @@
 
 #include "base/text/Strings.h"
 #include "base/thread/Singlton.h"
+#include "base/time/DateTime.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/DiskWorkers.h"
@@ -118,10 +119,30 @@ TimeStruct calendarOf(std::int64_t time) {
     return calendar;
 }
 
+std::string nameOf(const RecordInfo& camera) {
+    return std::string(camera.getDeviceId()) + "_" + std::to_string(camera.getCameraId());
+}
+
+/// Hands the result on. That nothing was recorded is an answer.
+int logFailure(const std::string& call, int result) {
+    if (result != 0 && result != Result::RecordNoData)
+        QueryLog.write("", call + " failed nRet:" + std::to_string(result));
+    return result;
+}
+
+/// Tells what an application did to recordings, since nothing else knows later.
+int logChange(const char* change, const RecordInfo& record, int result) {
+    const std::uint32_t end = record.getRecordEndTime();
+    CleanSpaceLog.write(nameOf(record), std::string("an application ") + change + " " +
+                                            quenor::secondsToString(record.getRecordBeginTime()) + " to " +
+                                            (end == 0 ? "the end" : quenor::secondsToString(end)) +
+                                            " nRet:" + std::to_string(result));
+    return result;
+}
+
 int search(const Disks& disks, const RecordQuery& query, std::vector<RecordQueryResult>& results) {
     std::vector<RecordFindings> found;
-    const int result = searchRecords(disks, query, found);
-    if (result != 0) QueryLog.write("", "query failed nRet:" + std::to_string(result));
+    const int result = logFailure("query", searchRecords(disks, query, found));
     for (const RecordFindings& findings : found) {
         const RecordSource& source = findings.source;
         RecordQueryResult next(source.deviceId.c_str(), source.deviceIp.c_str(), source.camera);
@@ -156,8 +177,7 @@ int RecordRetriever::open(const RecordInfo& info, bool) {
     close();
     state_->byName = false;
     const int result = state_->playback.open(all(), cameraOf(sourceOf(info)), timeOf(info));
-    const std::string camera = std::string(info.getDeviceId()) + "_" + std::to_string(info.getCameraId());
-    if (result != 0) QueryLog.write("", "open " + camera + " failed nRet:" + std::to_string(result));
+    if (result != 0) QueryLog.write("", "open " + nameOf(info) + " failed nRet:" + std::to_string(result));
     return result;
 }
 
@@ -237,7 +257,7 @@ int RecordRetriever::queryWithoutIndex(const RecordQueryCondition& condition, st
 
 int RecordRetriever::queryRecordDays(const RecordInfo& record, std::set<std::string>& days) {
     days.clear();
-    return searchDays(all(), camerasOf(sourceOf(record)), timeOf(record), days);
+    return logFailure("queryRecordDays", searchDays(all(), camerasOf(sourceOf(record)), timeOf(record), days));
 }
 
 int RecordRetriever::queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days) {
@@ -311,17 +331,20 @@ void RecordRetriever::getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>&
 }
 
 int RecordRetriever::lockRecord(const RecordInfo& record) {
-    return setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), true);
+    return logChange("locks", record, setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), true));
 }
 
 int RecordRetriever::unlockRecord(const RecordInfo& record) {
-    return setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), false);
+    return logChange("unlocks", record,
+                     setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), false));
 }
 
 bool RecordRetriever::deleteRecord(const RecordInfo& record) {
-    return deleteRecords(changeable(), camerasOf(sourceOf(record)), timeOf(record)) == 0;
+    return logChange("deletes", record, deleteRecords(changeable(), camerasOf(sourceOf(record)), timeOf(record))) == 0;
 }
 
-int RecordRetriever::clearDeviceRecord(const std::string& deviceId) { return clearDevice(indexed(), deviceId); }
+int RecordRetriever::clearDeviceRecord(const std::string& deviceId) {
+    return logFailure("DeviceId(" + deviceId + ")clearDeviceRecord", clearDevice(indexed(), deviceId));
+}
 
 }  // namespace vexcore

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
+#include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -100,19 +101,22 @@ void RecentRuns::readNext(const Disks& disks) {
         if (quenor::Clock::steady() < nextRound_) return;
         nextRound_ = quenor::Clock::steady() + BetweenRounds;
         waiting_ = findSources(disks, {});
+        cameras_ = waiting_.size();
+        segments_ = 0;
     }
     if (waiting_.empty()) return;
     const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
     const std::string today = dayName(now);
     RecordTimeline timeline(disks, waiting_.back(), {now - RecentDays * quenor::SecondsPerDay, now});
-    const std::string source = sourceFolderName(waiting_.back());
     waiting_.pop_back();
     timeline.load();
-    std::size_t segments = 0;
     for (const std::string& day : timeline.days()) {
-        if (day < today) segments += findRuns(timeline, day)->size();  // today's would have changed until somebody asks
+        if (day < today)
+            segments_ += findRuns(timeline, day)->size();  // today's would have changed until somebody asks
     }
-    SegmentLog.write(source, std::to_string(segments) + " segments are ready for searches");
+    if (!waiting_.empty() || std::exchange(logged_, segments_) == segments_) return;
+    SegmentLog.write(
+        "", std::to_string(segments_) + " segments of " + std::to_string(cameras_) + " cameras are ready for searches");
 }
 
 }  // namespace vexcore

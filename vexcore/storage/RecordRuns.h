@@ -31,7 +31,8 @@ public:
 
 private:
     std::vector<RecordSource> waiting_;
-    std::int64_t nextRound_ = 0;  // on the steady clock
+    std::size_t cameras_ = 0, segments_ = 0, logged_ = 0;  // of this round, and the segments of the last one
+    std::int64_t nextRound_ = 0;                           // on the steady clock
 };
 
 }  // namespace vexcore

@@ -25,16 +25,16 @@ std::int64_t streamSeconds(const IndexEntry& entry) {
     return entry.items.empty() ? 0 : seconds + entry.items.back().duration;
 }
 
-/// What went wrong, or took long.
-void logWrite(const std::string& root, int result, std::int64_t size, std::int64_t duration) {
-    if (duration > LongWrite) {
-        const std::string length = std::to_string(size), written = result == 0 ? length : "0";
-        WriteErrorLog.write(root, "Detect TimeOut[" + std::to_string(duration / Second) + "], TototalDataLen[" +
-                                      length + "], WritedLen[" + written + "]");
-    }
-    if (result == Result::RecordWriteFailed) WriteErrorLog.write(root, "write failed nRet:" + std::to_string(result));
-    if (result == Result::RecordIndexWriteFailed)
-        IndexWritingLog.write(root, "write failed nRet:" + std::to_string(result));
+void logSlowWrite(const RecordPlace& place, int result, std::int64_t size, std::int64_t duration) {
+    const std::string length = std::to_string(size), written = result == 0 ? length : "0";
+    WriteErrorLog.write(place.path(), "Detect TimeOut[" + std::to_string(duration / Second) + "], TototalDataLen[" +
+                                          length + "], WritedLen[" + written + "]");
+}
+
+void logFailure(const RecordPlace& place, int result) {
+    const std::string failure = "write failed nRet:" + std::to_string(result);
+    if (result == Result::RecordWriteFailed) WriteErrorLog.write(place.path(), failure);
+    if (result == Result::RecordIndexWriteFailed) IndexWritingLog.write(place.day.index(place.index), failure);
 }
 
 }  // namespace
@@ -120,7 +120,8 @@ int RecordStorage::store(const RecordBlock& block) {
     const int result = writer_->write(block.packets, stretch);
     const std::int64_t duration = quenor::Clock::steady() - begin;
     if (result == 0) directory_->countWritten(size, duration);
-    logWrite(directory_->disk().root(), result, size, duration);
+    if (duration > LongWrite) logSlowWrite(writer_->place(), result, size, duration);
+    if (std::exchange(lastResult_, result) != result) logFailure(writer_->place(), result);
     // Where only the index failed, closing it at once tries that again before anything else is written there.
     const bool isStuck = result == Result::RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
     if (result == Result::RecordWriteFailed || isStuck) directory_->closeLater(std::move(writer_));

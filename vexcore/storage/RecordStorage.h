@@ -63,6 +63,7 @@ private:
     std::unique_ptr<RecordWriter> writer_;
     std::optional<OldRecord> ended_;  // in that directory, until another file has begun
     WastedFiles wasted_;
+    int lastResult_ = 0;  // of a write
     std::atomic<bool> isLocked_{false};
     std::atomic<std::int64_t> lastVideoSecond_{0};
 };

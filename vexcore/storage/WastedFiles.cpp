@@ -29,7 +29,7 @@ void WastedFiles::makeRoom() {
     std::stable_sort(files_.begin(), files_.end(), [](const File& a, const File& b) { return a.length < b.length; });
     const auto gone = std::find_if(files_.begin(), files_.end(), [](const File& file) {
         const RecordDirectory::Waiting waiting(*file.directory);
-        return file.directory->recycle(file.record);
+        return file.directory->recycle(file.record, "as its camera has begun too many short ones");
     });
     if (gone != files_.end()) files_.erase(gone);
 }

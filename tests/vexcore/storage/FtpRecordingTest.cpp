@@ -7,7 +7,7 @@
 
 #include "base/log/DebugPrinter.h"
 #include "tests/ScriptProgram.h"
-#include "tests/TempFolder.h"
+#include "tests/vexcore/disks/TestLogs.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/storage/RecordStorage.h"
@@ -43,6 +43,7 @@ TEST(FtpRecording, GoesOnWhenTheServerIsBackAndTellsNoPassword) {
     auto& print = quenor::DebugPrintSettings::instance();
     print.setLevel(3);
     print.setSink([](const char* text) { told += text; });
+    const TestLogs logs;
     const TempFolder folder;
     std::optional<ScriptProgram> server(std::in_place, "vexcore/disks/ftp_server.py", std::vector{folder / ""});
     const std::string port = server->readLine();
@@ -95,6 +96,7 @@ TEST(FtpRecording, GoesOnWhenTheServerIsBackAndTellsNoPassword) {
     directories.stop();
     print.setSink(nullptr);
     print.setLevel(0);
-    EXPECT_THAT(told, testing::HasSubstr("FTP server 127.0.0.1"));
+    EXPECT_THAT(logs.read("IOError"), testing::HasSubstr("[ftp://127.0.0.1:" + port));
+    for (const char* name : {"IOError", "recordDir", "recordError"}) told += logs.read(name);
     EXPECT_THAT(told, testing::Not(testing::HasSubstr("p@ss")));
 }

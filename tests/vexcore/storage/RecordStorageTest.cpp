@@ -15,6 +15,7 @@
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "tests/OwnNamespace.h"
+#include "tests/vexcore/disks/TestLogs.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordKeeping.h"
@@ -141,6 +142,21 @@ TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     EXPECT_EQ(recorder->record(5), 0);
 }
 
+TEST_F(RecordStorageTest, LogsWhatHadToGoAndWhichIndexWasBroken) {
+    const TestLogs logs;
+    auto recorder = start(4, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(100), 0);
+    recorder = nullptr;
+    EXPECT_THAT(logs.read("cleanSpace"), testing::HasSubstr("_20240101120000.ts] deleted to make room for gate_1_"));
+    const std::string index = folder_ / "a/record/gate_1_10.0.0.5_3/2024-01-01/gate_1_10.0.0.5_3_2024-01-01.index";
+    ASSERT_TRUE(std::filesystem::exists(index));
+    std::ofstream(index) << "no index";
+    recorder = start(4, {Gate}, {"a"});
+    EXPECT_THAT(logs.read("parserIndexLog"),
+                testing::AllOf(testing::HasSubstr(".index] is damaged as a whole\n"),
+                               testing::HasSubstr(".index] it lacks 4 recordings: written anew\n")));
+}
+
 TEST_F(RecordStorageTest, GoesOnOnAnotherDisk) {
     const auto recorder = start(20);
     for (const auto kind : {quenor::DiskFault::ReadOnly, quenor::DiskFault::Gone}) {
@@ -215,7 +231,7 @@ TEST_F(RecordStorageTest, LocksNothingThatIsBeingDeleted) {
     std::thread deleting, locking;
     {
         quenor::DiskFault slow(folder_ / "a/record/recycleBin", quenor::DiskFault::Stuck);
-        deleting = std::thread([&] { directory->recycle(*oldest); });
+        deleting = std::thread([&] { directory->recycle(*oldest, "by a test"); });
         slow.awaitCall();
         locking = std::thread([&] {
             setRecordsLocked(recorder->disks, Gate, {Noon, Noon + 5}, true);
