@@ -27,12 +27,15 @@ std::optional<Entries> listAll(Disk& disk, const std::string& folder) {
     return all;
 }
 
-bool fill(Disk& disk, const std::string& path, const std::function<bool(DiskFile&)>& write) {
-    if (!disk.clear(path, 0)) return false;
-    auto file = disk.open(path, FileUse::Append);
-    if (file != nullptr && write(*file) && file->sync()) return true;
+/// What the file held stays until the new one is whole.
+bool replace(Disk& disk, const std::string& path, const std::function<bool(DiskFile&)>& write) {
+    const std::string part = path + ".part";
+    if (!disk.clear(part, 0)) return false;
+    auto file = disk.open(part, FileUse::Append);
+    const bool isWhole = file != nullptr && write(*file) && file->sync();
     file = nullptr;
-    disk.remove(path);
+    if (isWhole && (disk.presenceOf(path) == Disk::Presence::No || disk.remove(path))) return disk.move(part, path);
+    disk.remove(part);
     return false;
 }
 
@@ -47,12 +50,12 @@ bool append(DiskFile& file, const void* data, std::size_t length) {
 }  // namespace
 
 bool storeFile(Disk& disk, const std::string& path, const void* data, std::size_t length) {
-    return fill(disk, path, [&](DiskFile& file) { return append(file, data, length); });
+    return replace(disk, path, [&](DiskFile& file) { return append(file, data, length); });
 }
 
 bool copyFile(Disk& from, const std::string& path, Disk& to, const std::string& target) {
     const auto source = from.open(path, FileUse::Play);
-    return source != nullptr && fill(to, target, [&](DiskFile& file) {
+    return source != nullptr && replace(to, target, [&](DiskFile& file) {
                std::vector<char> piece(PieceSize);
                for (std::int64_t place = 0;;) {
                    const std::int64_t count = source->read(piece.data(), piece.size(), place);

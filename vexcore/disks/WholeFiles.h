@@ -10,13 +10,13 @@
 namespace vexcore {
 
 // Whole files and folders, between disks of any kind. For a program that brings its own files or pictures to an FTP
-// server, or fetches some: the folder that they lie in here is the root of a LocalDisk. What fails stops there; what
-// was done until then stays, but half a file is removed.
+// server, or fetches some: the folder that they lie in here is the root of a LocalDisk. What fails stops there, and
+// what was done until then stays. A file takes the place of one with its name once all of it is there.
 
-/// Puts bytes that are at hand, such as a picture, into a file of their own, in place of what it held.
+/// Makes a file of bytes that are at hand, such as a picture.
 bool storeFile(Disk& disk, const std::string& path, const void* data, std::size_t length);
 
-/// In place of what the other file held. Its folder has to be there.
+/// The other folder has to be there.
 bool copyFile(Disk& from, const std::string& path, Disk& to, const std::string& target);
 /// With all that lies in it. What the other folder holds besides stays.
 bool copyFolder(Disk& from, const std::string& folder, Disk& to, const std::string& target);

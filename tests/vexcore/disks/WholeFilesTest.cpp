@@ -64,14 +64,18 @@ TEST_F(WholeFiles, TravelToAnFtpServerAndBack) {
 
 TEST_F(WholeFiles, LeaveNoHalfBehind) {
     write(folder_ / "here/a", "a long text");
+    write(folder_ / "here/b", "b");
     {
         const quenor::DiskFault full(folder_ / "here", quenor::DiskFault::Full, 5);
         EXPECT_FALSE(copyFile(here_, folder_ / "here/a", here_, folder_ / "here/b"));
-        EXPECT_FALSE(std::filesystem::exists(folder_ / "here/b"));
     }
     EXPECT_FALSE(copyFile(here_, folder_ / "here/a", here_, folder_ / "here/a"));
     EXPECT_FALSE(copyFile(here_, folder_ / "here/missing", here_, folder_ / "here/a"));
     EXPECT_EQ(read(folder_ / "here/a"), "a long text");
+    EXPECT_EQ(read(folder_ / "here/b"), "b");
+    std::vector<quenor::FolderEntry> entries;
+    EXPECT_TRUE(here_.list(folder_ / "here", entries));
+    EXPECT_EQ(entries.size(), 2);
 }
 
 TEST_F(WholeFiles, GoOnlyWhenAllThatGoesIsKnown) {
