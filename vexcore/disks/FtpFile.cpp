@@ -5,7 +5,7 @@
 namespace vexcore {
 namespace {
 
-constexpr std::size_t LargestPiece = 1 << 20;
+constexpr std::size_t LargestPiece = 64 << 10;  // over a slow line each has to get away within the patience
 
 }  // namespace
 

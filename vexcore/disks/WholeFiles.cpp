@@ -7,7 +7,7 @@
 namespace vexcore {
 namespace {
 
-constexpr std::size_t PieceSize = 64 << 10;  // a slow server takes as much within its patience
+constexpr std::size_t PieceSize = 1 << 20;
 constexpr std::size_t LongestPath = 4096;
 
 using Entries = std::vector<quenor::FolderEntry>;
@@ -39,18 +39,10 @@ bool replace(Disk& disk, const std::string& path, const std::function<bool(DiskF
     return false;
 }
 
-bool append(DiskFile& file, const void* data, std::size_t length) {
-    for (std::size_t done = 0; done < length; done += PieceSize) {
-        const std::size_t size = std::min(length - done, PieceSize);
-        if (!file.write(static_cast<const char*>(data) + done, size, static_cast<std::int64_t>(done))) return false;
-    }
-    return true;
-}
-
 }  // namespace
 
 bool storeFile(Disk& disk, const std::string& path, const void* data, std::size_t length) {
-    return replace(disk, path, [&](DiskFile& file) { return append(file, data, length); });
+    return replace(disk, path, [&](DiskFile& file) { return file.write(data, length, 0); });
 }
 
 bool copyFile(Disk& from, const std::string& path, Disk& to, const std::string& target) {

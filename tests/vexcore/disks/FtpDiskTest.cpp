@@ -7,6 +7,7 @@
 #include <iterator>
 #include <optional>
 
+#include "tests/OwnNamespace.h"
 #include "tests/ScriptProgram.h"
 #include "tests/TempFolder.h"
 
@@ -100,6 +101,20 @@ TEST_F(FtpDiskTest, ReplacesNothingAndStaysBelowTheRoot) {
     EXPECT_EQ(onServer("b"), "");
     EXPECT_TRUE(disk_->remove(Root + "/c") && disk_->remove(Root + "/b"));
     EXPECT_TRUE(std::filesystem::exists(folder_ / "outside"));
+}
+
+TEST_F(FtpDiskTest, WritesOverASlowLine) {
+    // With small buffers, or the system would take a whole piece at once.
+    if (!quenor::isInNamespace("ip link set lo mtu 1500\n"
+                               "tc qdisc add dev lo root tbf rate 2mbit burst 16kb latency 1s\n"
+                               "echo 4096 16384 65536 > /proc/sys/net/ipv4/tcp_wmem"))
+        return;
+    ASSERT_TRUE(disk_->makeFolder(Root));
+    const std::string pictures(1'200'000, 'x');
+    const auto file = disk_->open(Root + "/a", FileUse::Append);
+    ASSERT_NE(file, nullptr);
+    EXPECT_TRUE(file->write(pictures.data(), pictures.size(), 0) && file->sync());
+    EXPECT_EQ(onServer("a").size(), pictures.size());
 }
 
 TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {
