@@ -137,23 +137,29 @@ bool DayIndex::addEntry(const IndexHead& head, Place& place) {
     const std::string bytes = encodeIndexHead(head);
     const auto file = bytes.empty() ? nullptr : open(FileUse::Change);
     std::vector<std::uint8_t> index;
-    if (file == nullptr || !load(*file, index)) return false;
+    std::size_t begin = 0;
+    if (file == nullptr || !findEnd(*file, index, begin) || !write(*file, bytes, begin)) return false;
+    place = {begin, begin + bytes.size(), begin + bytes.size()};
+    return true;
+}
+
+/// Where another entry may begin. The last one gets the checksum that it lacks.
+bool DayIndex::findEnd(DiskFile& file, std::vector<std::uint8_t>& index, std::size_t& end) {
+    if (!load(file, index)) return false;
     const Entries entries = parseIndex(index);
     Place last;
-    if (!entries.empty()) last = {entries.back().end, entries.back().openBlock};
-    if (last.end != last.openBlock && !closeBlock(*file, last)) return false;
-    const std::size_t begin = std::max(endOfIndex(index), last.end);
-    if (!write(*file, bytes, begin)) return false;
-    place.end = place.openBlock = begin + bytes.size();
+    if (!entries.empty()) last = {entries.back().begin, entries.back().end, entries.back().openBlock};
+    if (last.end != last.openBlock && !closeBlock(file, last)) return false;
+    end = std::max(endOfIndex(index), last.end);
     return true;
 }
 
 bool DayIndex::addItem(const std::string& item, Place& place) {
     const std::lock_guard guard(mutex_);
     const auto file = open(FileUse::Change);
-    if (file == nullptr ||
+    if (file == nullptr || (!isFill(*file, place.end) && !moveToEnd(*file, place)) ||
         (place.end - place.openBlock + item.size() > MostBytesOfBlock && !closeBlock(*file, place)) ||
-        !isFill(*file, place.end) || !write(*file, item, place.end)) {
+        !write(*file, item, place.end)) {
         return false;
     }
     place.end += item.size();
@@ -164,10 +170,25 @@ bool DayIndex::closeBlock(Place& place) {
     const std::lock_guard guard(mutex_);
     if (place.end == place.openBlock) return true;
     const auto file = open(FileUse::Change);
-    return file != nullptr && closeBlock(*file, place);
+    return file != nullptr && (isFill(*file, place.end) || moveToEnd(*file, place)) && closeBlock(*file, place);
 }
 
-/// Whoever closes a file late, as on a slow disk, may find the entry of the next one behind his own.
+/// Whoever goes on with an entry after his disk has hung may find another one behind it: then his own moves there, as
+/// what he has recorded would be lost without its items.
+bool DayIndex::moveToEnd(DiskFile& file, Place& place) {
+    std::vector<std::uint8_t> index;
+    std::size_t end = 0;
+    if (!findEnd(file, index, end)) return false;
+    const Entries entries = parseIndex(index);
+    const auto own = std::find_if(entries.begin(), entries.end(),
+                                  [&](const IndexEntry& entry) { return entry.begin == place.begin; });
+    if (own == entries.end()) return false;
+    const std::string bytes(index.begin() + place.begin, index.begin() + place.end);
+    if (!write(file, bytes, end) || !write(file, std::string(own->end - own->begin, '\xFF'), own->begin)) return false;
+    place = {end, end + bytes.size(), end + place.openBlock - place.begin};
+    return true;
+}
+
 bool DayIndex::isFill(DiskFile& file, std::size_t place) {
     std::uint8_t byte = 0xFF;
     return file.read(&byte, 1, place) >= 0 && byte == 0xFF;

@@ -38,8 +38,9 @@ public:
 
     /// Makes an index that holds nothing where there is none.
     bool create();
-    /// Where the next bytes of an entry go, and the block that they belong to.
+    /// Where an entry begins, where its next bytes go, and the block that they belong to.
     struct Place {
+        std::size_t begin = 0;
         std::size_t end = 0;
         std::size_t openBlock = 0;
     };
@@ -65,6 +66,8 @@ private:
     bool load(DiskFile& file, std::vector<std::uint8_t>& bytes);
     bool write(DiskFile& file, std::string_view bytes, std::size_t place);
     bool isFill(DiskFile& file, std::size_t place);
+    bool findEnd(DiskFile& file, std::vector<std::uint8_t>& index, std::size_t& end);
+    bool moveToEnd(DiskFile& file, Place& place);
     bool closeBlock(DiskFile& file, Place& place);
 
     const std::shared_ptr<Disk> disk_;

@@ -95,7 +95,11 @@ int RecordStorage::startFile(const RecordBlock& block) {
     if (result != 0) return result;
     ended_ = std::nullopt;
     wasted_.remove(place);
-    const std::int64_t streamTime = place.entry ? streamSeconds(*place.entry) * Second : 0;
+    // Asked before the file begins: while disks hung, somebody else may have taken over.
+    if (!held_.continueAt(place.entry ? streamSeconds(*place.entry) * Second : 0)) {
+        directory_->takeBack(place);
+        return Result::RecordFrameDropped;
+    }
     writer_ = std::make_unique<RecordWriter>(std::move(place));
     const RecordDirectory::Waiting waiting(*directory_);
     result = writer_->open();
@@ -107,7 +111,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
         return result;
     }
     needsFile_ = false;
-    return held_.continueAt(streamTime) ? 0 : Result::RecordFrameDropped;
+    return 0;
 }
 
 int RecordStorage::store(const RecordBlock& block) {

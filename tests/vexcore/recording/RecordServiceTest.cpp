@@ -53,7 +53,7 @@ TEST(RecordService, RecordsWhileThereIsAReason) {
     camera.send(110);
     EXPECT_EQ(camera.service->getState(), -2);
     camera.service->setReasons({Movement}, false);
-    EXPECT_EQ(camera.service->getState(), -10);
+    EXPECT_THAT(camera.service->getState(), testing::AnyOf(-10, 0));  // what was held may be written already
     camera.send(100);
     camera.service->setReasons({Movement, ByPlan}, true);
     camera.send(55);
@@ -316,6 +316,26 @@ TEST(RecordService, GoesOnElsewhereWhenADiskHangsForGood) {
     std::sort(recorded.begin(), recorded.end());
     recorded.erase(std::unique(recorded.begin(), recorded.end()), recorded.end());
     EXPECT_EQ(recorded, range(0, sent));
+}
+
+/// Whoever was given up goes on with what he was writing, on the same disks as his successors.
+TEST(RecordService, LosesNothingWhenDisksAnswerLate) {
+    quenor::ClockShift clock;
+    TestDisks disks({"a", "b"});
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({ByPlan}, false);
+    for (int second = 0; second < 200; ++second) {
+        EXPECT_EQ(camera.send(25), 0);
+        usleep(second % 10 * 200);
+        clock.advance(11'000'000);  // whoever is at a disk now has waited for so long
+    }
+    camera.service.reset();
+    disks.threads.reset();
+    std::vector<int> recorded = disks.recorded(camera.source);
+    std::sort(recorded.begin(), recorded.end());
+    recorded.erase(std::unique(recorded.begin(), recorded.end()), recorded.end());
+    EXPECT_EQ(recorded, range(0, 200 * 25));
 }
 
 TEST(RecordService, RaisesAnAlarmWhenADiskIsTooSlow) {

@@ -96,6 +96,24 @@ TEST_F(RecordWriterTest, GoesOnWhereAKilledRecorderStopped) {
     EXPECT_EQ(lastEntry().items[5].time, 65);
 }
 
+/// As after a disk that answered late: the camera went on in another file there.
+TEST_F(RecordWriterTest, GoesOnBehindALaterEntry) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 5), 0);
+    RecordWriter other(prepared(Noon + 100));
+    ASSERT_EQ(other.open(), 0);
+    ASSERT_EQ(record(writer, 5), 0);
+    camera_.setTime(Noon + 100);
+    ASSERT_EQ(record(other, 3), 0);
+    EXPECT_TRUE(other.close());
+    EXPECT_TRUE(writer.close());
+    EXPECT_EQ(runRecords("check", disk_->root()), "\n");
+    const std::string list = runRecords("list", disk_->root());
+    EXPECT_NE(list.find(" 20240101120000 20240101120010 "), std::string::npos) << list;
+    EXPECT_NE(list.find(" 20240101120140 20240101120143 "), std::string::npos) << list;
+}
+
 TEST_F(RecordWriterTest, GoesOnWhenThereAreDescriptorsAgain) {
     RecordWriter writer(prepared(Noon));
     ASSERT_EQ(writer.open(), 0);
