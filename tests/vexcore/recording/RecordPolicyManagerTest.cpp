@@ -147,9 +147,12 @@ protected:
         policy.setAlarmRecordPolicy(alarms);
         EXPECT_EQ(manager().setRecordPolicy(camera_, policy), 0);
     }
-    /// Its reasons end by themselves, a moment after the clock was moved.
+    /// Its reasons end by themselves, a moment after the clock was moved. Then all is stored; if the clock went on
+    /// before, the disk would seem to hang.
     void awaitEnd() {
         while (manager().isRecording(camera_)) std::this_thread::yield();
+        states_.await(0);
+        states_.await(-2);
     }
     /// Ends the recorder first, so that all is stored.
     std::vector<int> play() {
@@ -173,7 +176,7 @@ TEST_F(Recorded, ForAnAlarmWithTheSecondsAroundIt) {
     event.setAlarmId(7);
     AlarmRecordPolicy alarms;
     alarms.setAlarmRecordOpenState(true);
-    alarms.setAlarmRecordTime(10, 5);
+    alarms.setAlarmRecordTime(10, 3);
     alarms.addAlarmEvent(event);
     setPolicy(false, alarms);
     EXPECT_FALSE(manager().isRecording(camera_));
@@ -185,12 +188,12 @@ TEST_F(Recorded, ForAnAlarmWithTheSecondsAroundIt) {
     EXPECT_TRUE(manager().isRecording(camera_));
     send(4);
     manager().stopAlarmRecord("gate", 1, 2, 7);
-    send(5);
+    send(3);
     EXPECT_TRUE(manager().isRecording(camera_));
     clock_.advance(Second);
     awaitEnd();
     send(20);
-    EXPECT_EQ(play(), range(19 * 25, 39 * 25)) << "it begins with a key picture";
+    EXPECT_EQ(play(), range(19 * 25, 37 * 25)) << "it begins with a key picture";
     CMSRecordSearcher searcher;
     RecordQueryCondition condition;
     condition.setAlarmFlag(true);
@@ -203,17 +206,18 @@ TEST_F(Recorded, ForAnAlarmWithTheSecondsAroundIt) {
 TEST_F(Recorded, ByHandAndAllTheTime) {
     send(2);  // all the time, as nobody has said otherwise
     setPolicy(false);
+    awaitEnd();
     send(3);
     ManualRecordPolicy manual;
     manual.setRecordInfo(camera_);
-    manual.setDelayRecordTime(10);
+    manual.setDelayRecordTime(5);
     EXPECT_EQ(manager().startManualRecord(camera_), -1);
     EXPECT_EQ(manager().addManualRecordPolicy(manual), 0);
     EXPECT_TRUE(manager().hasManualRecordPolicy(camera_));
     EXPECT_EQ(manager().startManualRecord(camera_), 0);
     send(4);
     EXPECT_EQ(manager().getSourceRecordState(camera_) == 0 || manager().getSourceRecordState(camera_) == -10, true);
-    clock_.advance(6 * Second);
+    clock_.advance(Second);
     awaitEnd();
     send(2);
     EXPECT_TRUE(manager().removeManualRecordPolicy(camera_));
