@@ -16,6 +16,13 @@ namespace {
 /// Damaged data spoils the whole message. Something missing spoils its own struct and whoever requires that one.
 enum class Reading { complete, incomplete, damaged };
 
+/// What a message lacks, by name: its values may be secret.
+void tellFailure(const Form& form, const Field& field) {
+    const char* const parent = field.parent ? field.parent : "";
+    DebugPrinter::print(3, "%sXml::parseDomainXmlNode get %s%s%s failed \n", form.className, parent,
+                        field.parent ? "/" : "", field.name);
+}
+
 /// The child that a path of names leads to.
 XmlElement follow(XmlElement element, std::string_view path) {
     while (element && !path.empty()) {
@@ -86,7 +93,7 @@ Reading readRecords(XmlElement element, const Field& field, void* list) {
     return reading;
 }
 
-Reading readValues(XmlElement element, const Field& field, void* list) {
+Reading readValues(XmlElement element, const Form& form, const Field& field, void* list) {
     const ItemNames names(field);
     const auto holder = [&](XmlElement item) {
         return field.anyAttribute ? item.firstAttribute() : item.attribute(names.attribute);
@@ -98,14 +105,15 @@ Reading readValues(XmlElement element, const Field& field, void* list) {
         const XmlAttribute attribute = holder(item);
         const bool read = attribute && appendValue(attribute.value(), field, list);
         if (!read && field.required) return Reading::incomplete;
+        if (!read) tellFailure(form, field);
     }
     return Reading::complete;
 }
 
-Reading readChild(XmlElement child, const Field& field, void* record) {
+Reading readChild(XmlElement child, const Form& form, const Field& field, void* record) {
     void* value = field.in(record);
     if (field.kind == Kind::record) return readRecord(child, *field.form, value);
-    return field.kind == Kind::records ? readRecords(child, field, value) : readValues(child, field, value);
+    return field.kind == Kind::records ? readRecords(child, field, value) : readValues(child, form, field, value);
 }
 
 /// Attributes mostly come in the order of the fields, so the search begins where the last one was found.
@@ -135,6 +143,7 @@ void readBytes(const std::string& text, XmlElement element, const Field& field, 
 
 Reading readFields(XmlElement element, const Form& form, void* record) {
     Attributes attributes(element);
+    const bool tellsAll = DebugPrinter::isOn(3);  // asked once: short messages lack most of their fields
     for (const Field& field : std::span(form.fields, form.fieldCount)) {
         if (!field.inXml) continue;
         bool found = false;
@@ -144,7 +153,7 @@ Reading readFields(XmlElement element, const Form& form, void* record) {
             const XmlElement child = !holder ? XmlElement() : field.isHere() ? holder : holder.child(field.name);
             found = bool(child);
             if (field.renew && (found || !field.keepsAbsent)) field.renew(field.in(record));
-            if (found) reading = readChild(child, field, record);
+            if (found) reading = readChild(child, form, field, record);
         } else {
             const XmlAttribute attribute = !field.parent ? attributes.find(field.name)
                                            : holder      ? holder.attribute(field.name)
@@ -161,10 +170,9 @@ Reading readFields(XmlElement element, const Form& form, void* record) {
         // A list that lost an item would pass for the whole one, and be written back.
         const bool isListCut = field.kind == Kind::records && reading != Reading::complete;
         if (reading == Reading::damaged || isListCut) return reading;
-        if (field.required && (!found || reading != Reading::complete)) {
-            DebugPrinter::print(3, "%sXml::parseDomainXmlNode get %s failed \n", form.className, field.name);
-            return Reading::incomplete;
-        }
+        const bool isRefused = field.required && (!found || reading != Reading::complete);
+        if (isRefused || (tellsAll && !found && field.isWritten && !field.optional)) tellFailure(form, field);
+        if (isRefused) return Reading::incomplete;
     }
     return Reading::complete;
 }

@@ -8,6 +8,7 @@
 
 #include "tests/TempFolder.h"
 #include "tests/TestFolder.h"
+#include "tests/base/log/DebugLines.h"
 #include "tests/dictionary/Expectations.h"
 #include "tests/dictionary/Text.h"
 
@@ -171,6 +172,36 @@ TEST(Answers, KeepTheActionsOfAnEventThatLacksSomething) {
                   [](const Element& child) { return child.name == "PTZActionParamList"; });
     ASSERT_TRUE(read(given.text(), *domain));
     EXPECT_EQ(written(*domain, "TripWireParam"), wanted.text());
+}
+
+TEST(Answers, TellWhatTheyLackWhenAsked) {
+    struct Case {
+        std::string name, text, told;
+    };
+    const std::vector<Case> cases = {
+        {"ChangePasswordReq", "<X OldPassword='a' NewPassword='b'/>", ""},
+        {"ChangePasswordReq", "<X OldPassword='a'/>", "EtChangePasswordReqXml::parseDomainXmlNode get NewPassword"},
+        {"ChannelStreamParam", "<X ChannelID='1'><AVStreamParamVec/></X>",
+         "ChannelStreamParamXml::parseDomainXmlNode get SVCStreamParamVec"},
+        {"BroadcastResp", "<X><HostNetwork/></X>", "EtBroadcastRespXml::parseDomainXmlNode get DeviceSummaryInfo"},
+        {"RaidAbility", "<X><RaidLevelList><RaidLevel/></RaidLevelList></X>",
+         "RaidAbilityXml::parseDomainXmlNode get RaidLevelList"},
+        {"AbnormalSpeedAblity", "<X enable='true' LibId='1'><Region enable='true' edgeNum='4'/></X>",
+         "AbnormalSpeedAbilityXml::parseDomainXmlNode get Region/maxRegionNum"},
+    };
+    for (const Case& given : cases) {
+        for (const int level : {2, 3}) {
+            const auto domain = make(given.name);
+            const DebugLines lines(level);
+            EXPECT_TRUE(read(given.text, *domain)) << given.text;
+            const std::string told = lines.get();
+            if (level == 2 || given.told.empty()) {
+                EXPECT_EQ(told, "");
+            } else {
+                EXPECT_NE(("\n" + told).find("\n" + given.told + " failed \n"), std::string::npos) << told;
+            }
+        }
+    }
 }
 
 TEST(Answers, TakeEveryChildOfAListForAnItem) {
