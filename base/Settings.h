@@ -22,9 +22,9 @@ struct VEXCORE_API Settings {
     std::string programFolder;
     std::string logFolder;
 
-    /// What the library may run on this computer: the names of programs, or whole command lines for the shell. Some of
-    /// its commands restart the computer or format disks, so it runs none that isn't named here. "mount.cifs" mounts
-    /// shares, "mkfs.ext2" to "mkfs.ext4" format disks, "/bin/fsck.sh" repairs them.
+    /// What the library may run on this computer: names of programs, or whole command lines for the shell. Some restart
+    /// it or format disks, so none runs that isn't named here. "mount.cifs" and "umount" are for shares; "mkfs.ext2" to
+    /// "mkfs.ext4", "mkdosfs", "tune2fs", "/bin/fsck.sh" and "/bin/mount_ntfs.sh" for disks.
     std::vector<std::string> systemCommands;
 
     /// Where another program marks disks that have failed, "/temp/diskstate" on recorders. Empty: nobody does.

@@ -77,4 +77,17 @@ std::shared_ptr<Disk> findDisk(DiskKind kind, const std::string& root) {
     return disk;
 }
 
+void leaveUnusedShares() {
+    std::map<std::string, bool> isUsed;  // disks may lie in several folders of a share
+    {
+        const std::lock_guard guard(sharesMutex);
+        for (const auto& [root, share] : shares) {
+            isUsed[ShareDisk::shareItself(share.name)] |= !share.disk.expired();
+        }
+    }
+    for (const auto& [share, isStillUsed] : isUsed) {
+        if (!isStillUsed) ShareDisk::unmount(share);
+    }
+}
+
 }  // namespace vexcore

@@ -16,4 +16,7 @@ std::string findRoot(DiskKind kind, const std::string& diskName);
 /// recorded on.
 std::shared_ptr<Disk> findDisk(DiskKind kind, const std::string& root);
 
+/// May take long: unmounts the shares that were mounted for disks and have none left.
+void leaveUnusedShares();
+
 }  // namespace vexcore

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "base/thread/GThread.h"
+#include "vexcore/disks/DiskMaker.h"
 
 namespace vexcore {
 
@@ -21,10 +22,13 @@ public:
 private:
     int work() {
         if (!retired_) turn_();
-        return retired_ ? 1 : 0;
+        if (!retired_) return 0;
+        turn_ = nullptr;  // it may be the last that uses the disk
+        leaveUnusedShares();
+        return 1;
     }
 
-    const std::function<void()> turn_;
+    std::function<void()> turn_;
     std::atomic<bool> retired_{false};
     quenor::GThread thread_;
 };

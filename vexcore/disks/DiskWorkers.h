@@ -17,7 +17,8 @@ public:
     class Worker;
     /// Calls `turn` again and again, every two seconds.
     std::shared_ptr<Worker> start(const std::string& name, std::function<void()> turn);
-    /// The thread ends by itself after its present turn.
+    /// The thread ends by itself after its present turn. If its disk lay on a share that nobody uses any more, that is
+    /// left.
     void retire(const std::shared_ptr<Worker>& worker);
     /// Waits for every thread.
     void end();

@@ -15,11 +15,6 @@ namespace {
 
 constexpr std::int64_t AfterRefusal = 300 * quenor::Second;
 
-/// "//server/share", without the folders in it.
-std::string shareItself(const RemoteName& share) {
-    return "//" + share.server + share.folder.substr(0, share.folder.find('/', 1));
-}
-
 std::string ownPlace(const std::string& remote) { return quenor::getProgramDirectory() + "shares" + remote.substr(1); }
 
 bool isClean(const std::string& text) {
@@ -28,7 +23,7 @@ bool isClean(const std::string& text) {
 
 /// The command's exit code, -1 when it didn't run.
 int runMount(const RemoteName& name) {
-    const std::string share = shareItself(name), place = ownPlace(share);
+    const std::string share = ShareDisk::shareItself(name), place = ownPlace(share);
     if (!isClean(name.user) || !isClean(name.password) || !quenor::makeFolder(place)) return -1;
     // Everybody can read the arguments of a program.
     const std::string account = "username=" + name.user + "\npassword=" + name.password + "\n";
@@ -56,6 +51,15 @@ std::string ShareDisk::folderOf(const RemoteName& share) {
     if (!isShare) return "";
     const std::string place = quenor::mountedFolder(remote);
     return place.empty() ? ownPlace(remote) : place;
+}
+
+std::string ShareDisk::shareItself(const RemoteName& share) {
+    return "//" + share.server + share.folder.substr(0, share.folder.find('/', 1));
+}
+
+void ShareDisk::unmount(const std::string& share) {
+    const std::string place = ownPlace(share);
+    if (quenor::isMountedAt(share, place)) quenor::runSystemCommand("umount", {place});
 }
 
 bool ShareDisk::isRightDisk(std::uint64_t) { return quenor::isMountedAt(remote_, root()); }

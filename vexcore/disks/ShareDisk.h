@@ -8,8 +8,7 @@
 namespace vexcore {
 
 /// A share of another computer, mounted as a folder here. It takes the place where the system's tables have the share;
-/// one that they don't know is mounted below the program's folder, if the settings allow the command "mount.cifs". It
-/// stays mounted.
+/// one that they don't know is mounted below the program's folder, if the settings allow the command "mount.cifs".
 class ShareDisk : public LocalDisk {
 public:
     explicit ShareDisk(const RemoteName& share)
@@ -17,6 +16,12 @@ public:
 
     /// Empty for a name that can't be a share.
     static std::string folderOf(const RemoteName& share);
+
+    /// "//server/share", without the folders in it: what is mounted.
+    static std::string shareItself(const RemoteName& share);
+    /// Unmounts one from below the program's folder, if the settings allow "umount". It stays while a file is open
+    /// there.
+    static void unmount(const std::string& share);
 
     /// The next mounting takes this account; if it is another one, that happens at the next check.
     void setAccount(const RemoteName& share);

@@ -66,9 +66,10 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
             }
         }
     }
-    for (const Place& place : old) {
+    for (Place& place : old) {
         DirectoryLog.write(place.directory->disk().root(), "stopDetectionThread");
         place.directory->stop();
+        place.directory = nullptr;  // a share is left by its worker, when nobody else uses it
         workers_.retire(place.worker);
     }
 }

@@ -52,7 +52,8 @@ public:
             if (reader_ == nullptr)
                 reader_ = watchers_.start("RecordSegmentInfoManagerThread", [this] { readAhead(); });
         }
-        for (const Place& place : fresh) {
+        for (Place& place : fresh) {
+            place.disk = nullptr;  // a share is left by its watcher, when nobody else uses it
             if (place.watcher != nullptr) watchers_.retire(place.watcher);
         }
     }

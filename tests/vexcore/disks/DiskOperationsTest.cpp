@@ -3,13 +3,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cstdio>
+#include <atomic>
 #include <filesystem>
+#include <mutex>
 #include <thread>
 
 #include "base/Settings.h"
+#include "platform/Clock.h"
 #include "platform/Process.h"
 #include "tests/TempFolder.h"
+#include "tests/vexcore/disks/LoopDisk.h"
 #include "vexcore/disks/DiskMarks.h"
 #include "vexcore/disks/LocalDisk.h"
 
@@ -19,27 +22,9 @@ using testing::ElementsAre;
 
 namespace {
 
-/// A disk in a file of its own.
-class LoopDisk {
-public:
-    LoopDisk() {
-        const std::string image = folder_ / "image", list = folder_ / "name";
-        quenor::runProgram("truncate", {"-s", "16M", image});
-        quenor::runProgram("sh", {"-c", "losetup -f --show \"$0\" > \"$1\"", image, list});
-        if (std::FILE* file = std::fopen(list.c_str(), "r")) {
-            char name[64] = "";
-            if (std::fscanf(file, "%63s", name) == 1) path = name;
-            std::fclose(file);
-        }
-    }
-    ~LoopDisk() {
-        if (!path.empty()) quenor::runProgram("losetup", {"-d", path});
-    }
-    std::string path;  // empty where the system gives none
-
-private:
-    const TempFolder folder_;
-};
+int run(const DiskOperations::Task& task) {
+    return DiskOperations([](const auto&, int) {}).run(task);
+}
 
 }  // namespace
 
@@ -47,18 +32,18 @@ TEST(DiskOperations, FormatsOnlyWhatNothingUsesAndWithLeave) {
     const LoopDisk disk;
     if (disk.path.empty()) GTEST_SKIP() << "needs the right to set up a loop device";
     const DiskOperations::Task task{Kind::Format, 8, "disk", {disk.path}};
-    EXPECT_EQ(DiskOperations::run(task), -3);
+    EXPECT_EQ(run(task), -3);
     EXPECT_NE(quenor::runProgram("tune2fs", {"-l", disk.path}), 0);
     quenor::Settings::instance().systemCommands = {"mkfs.ext4"};
-    EXPECT_EQ(DiskOperations::run(task), 0);
+    EXPECT_EQ(run(task), 0);
     EXPECT_EQ(quenor::runProgram("tune2fs", {"-l", disk.path}), 0);
     {
         const TempFolder place;
         ASSERT_EQ(quenor::runProgram("mount", {disk.path, place / ""}), 0);
-        EXPECT_EQ(DiskOperations::run(task), -3);
+        EXPECT_EQ(run(task), -3);
         EXPECT_EQ(quenor::runProgram("umount", {place / ""}), 0);
     }
-    EXPECT_EQ(DiskOperations::run(task), 0);
+    EXPECT_EQ(run(task), 0);
     quenor::Settings::instance().systemCommands.clear();
 }
 
@@ -67,10 +52,11 @@ TEST(DiskOperations, RefusesWhatIsNoPartition) {
     const TempFolder folder;
     for (const std::string& path : {std::string("/dev/null"), std::string("/dev/../tmp/x"), folder / "",
                                     std::string("/dev/sda1;reboot"), std::string("-F")}) {
-        EXPECT_EQ(DiskOperations::run({Kind::Format, 8, "disk", {path}}), -3) << path;
+        EXPECT_EQ(run({Kind::Format, 8, "disk", {path}}), -3) << path;
     }
-    EXPECT_EQ(DiskOperations::run({Kind::Format, 8, "disk", {}}), -1);
-    EXPECT_EQ(DiskOperations::run({Kind::Format, 5, "disk", {"/dev/null"}}), -2);
+    EXPECT_EQ(run({Kind::Format, 8, "disk", {}}), -1);
+    EXPECT_EQ(run({Kind::Format, 5, "disk", {"/dev/null"}}), -2);
+    EXPECT_EQ(run({Kind::Repair, 2, "disk", {"/dev/null"}}), -2);
     quenor::Settings::instance().systemCommands.clear();
 }
 
@@ -81,14 +67,56 @@ TEST(DiskOperations, TellsHowEachTaskGoes) {
         DiskOperations operations([&](const std::string& disk, int code) {
             told.emplace_back(disk, code);
             if (code != 6) return;
-            EXPECT_FALSE(all->add({Kind::Format, 8, "a", {}}));  // it runs
-            EXPECT_TRUE(all->add({Kind::Repair, 8, "b", {}}));
+            EXPECT_FALSE(all->addTask({Kind::Format, 8, "a", {}}));  // it runs
+            EXPECT_TRUE(all->addTask({Kind::Repair, 8, "b", {}}));
         });
         all = &operations;
-        EXPECT_TRUE(operations.add({Kind::Format, 8, "a", {}}));
+        EXPECT_TRUE(operations.addTask({Kind::Format, 8, "a", {}}));
         while (!operations.isIdle()) std::this_thread::yield();
     }
     EXPECT_THAT(told, ElementsAre(std::pair("a", 6), std::pair("a", 19), std::pair("b", 14), std::pair("b", 22)));
+}
+
+TEST(DiskOperations, WaitUntilTheRecorderHasPreparedWhatWasFormatted) {
+    const LoopDisk disk;
+    if (disk.path.empty()) GTEST_SKIP() << "needs the right to set up a loop device";
+    quenor::Settings::instance().systemCommands = {"mkfs.ext4"};
+    quenor::ClockShift clock;
+    std::mutex mutex;
+    std::vector<std::pair<std::string, int>> told;
+    std::atomic<bool> mayBegin{false};
+    DiskOperations operations([&](const std::string& name, int code) {
+        EXPECT_TRUE(code != 14 || mayBegin);
+        const std::lock_guard guard(mutex);
+        told.emplace_back(name, code);
+    });
+    const auto await = [&](const std::string& name, int code) {
+        for (bool isTold = false; !isTold; std::this_thread::yield()) {
+            const std::lock_guard guard(mutex);
+            isTold = !told.empty() && told.back() == std::pair(name, code);
+        }
+    };
+    const auto formatAndAdd = [&](const std::vector<std::string>& others) {
+        mayBegin = false;
+        EXPECT_TRUE(operations.addTask({Kind::Format, 8, "new", {disk.path}}));
+        for (const std::string& other : others) EXPECT_TRUE(operations.addTask({Kind::Repair, 8, other, {}}));
+        await("new", 18);
+    };
+
+    formatAndAdd({"a", "b"});
+    EXPECT_TRUE(operations.removeTask("a"));
+    EXPECT_FALSE(operations.removeTask("a"));
+    mayBegin = true;
+    operations.preallocateFinishNotify();
+    await("b", 22);
+
+    formatAndAdd({"c"});
+    mayBegin = true;
+    clock.advance(120'000'000);
+    await("c", 22);
+
+    formatAndAdd({"d"});  // forgotten at the end
+    quenor::Settings::instance().systemCommands.clear();
 }
 
 TEST(DiskMarks, AreBelievedAndRemoved) {

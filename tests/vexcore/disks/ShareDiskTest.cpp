@@ -4,13 +4,17 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <future>
+#include <thread>
 
 #include "base/Settings.h"
 #include "platform/Clock.h"
+#include "platform/Mounts.h"
 #include "platform/Process.h"
 #include "tests/OwnNamespace.h"
 #include "tests/TempFolder.h"
 #include "vexcore/disks/DiskMaker.h"
+#include "vexcore/disks/DiskWorkers.h"
 
 using namespace vexcore;
 
@@ -71,6 +75,40 @@ TEST(ShareDisk, MountsOnlyWithLeaveAndTellsNobodyThePassword) {
               "//host/videos " + place + " -o nosuid,nodev,noexec,credentials=" + place + ".account\n");
     EXPECT_EQ(contentOf(top + "/account"), "600\nusername=me\npassword=p@ss,word\n");
     EXPECT_FALSE(std::filesystem::exists(place + ".account"));
+}
+
+TEST(ShareDisk, IsLeftWithItsLastDisk) {
+    if (!quenor::isInNamespace("cat > $TMPDIR/mount.cifs <<'END'\n"
+                               "#!/bin/sh\n"
+                               "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\" \"$2/others\"\n"
+                               "END\n"
+                               "chmod +x $TMPDIR/mount.cifs\n"
+                               "export PATH=$TMPDIR:$PATH\n")) {
+        return;
+    }
+    const std::string top = std::filesystem::temp_directory_path();
+    quenor::Settings::instance().programFolder = top;
+    quenor::Settings::instance().systemCommands = {"mount.cifs"};
+    const auto isMounted = [&] { return quenor::isMountedAt("//host/videos", top + "/shares/host/videos"); };
+    auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name));
+    auto other = findDisk(DiskKind::Share, findRoot(DiskKind::Share, "me(p@ss,word)@//host/videos/others"));
+    ASSERT_TRUE(disk && other && disk->check() == Disk::Usable && other->check() == Disk::Usable);
+
+    disk = nullptr;
+    quenor::Settings::instance().systemCommands.emplace_back("umount");
+    leaveUnusedShares();
+    EXPECT_TRUE(isMounted());
+    DiskWorkers workers;
+    std::shared_ptr<DiskWorkers::Worker> worker;
+    std::promise<void> started;
+    worker = workers.start("disk", [&, other = std::move(other), ready = started.get_future().share()] {
+        ready.wait();
+        other->check();
+        workers.retire(worker);
+    });
+    started.set_value();
+    while (isMounted()) std::this_thread::yield();
+    EXPECT_EQ(findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name))->check(), Disk::Usable);
 }
 
 TEST(ShareDisk, TakesACorrectedPasswordAndDoesNotRepeatAWrongOne) {
