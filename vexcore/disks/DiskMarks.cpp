@@ -8,6 +8,7 @@
 #include "base/Settings.h"
 #include "platform/File.h"
 #include "platform/Folder.h"
+#include "vexcore/disks/StorageLog.h"
 
 namespace vexcore {
 namespace {
@@ -20,7 +21,8 @@ void readMarks(const std::string& folder, std::map<std::string, bool>& works) {
         const std::string word = entry.name.substr(separator);
         if (entry.isFolder || separator == 0 || (word != "_yes" && word != "_no")) continue;
         works[entry.name.substr(0, separator)] = word == "_yes";
-        quenor::removeFile(folder + "/" + entry.name);
+        const std::string path = folder + "/" + entry.name;
+        if (!quenor::removeFile(path)) DiskMarkLog.write(path, "rmFileMark failed");
     }
 }
 
@@ -40,11 +42,16 @@ bool isMarkedFailed(const std::string& path) {
 bool markDisk(const std::string& disk, bool works) {
     const std::string& folder = quenor::Settings::instance().diskMarkFolder;
     if (folder.empty() || disk.empty() || disk.find_first_of("/_") != std::string::npos) return false;
-    const std::string path = folder + "/" + disk;
-    if (!quenor::makeFolder(folder)) return false;
+    if (!quenor::makeFolder(folder)) {
+        DiskMarkLog.write(folder, "createDir failed");
+        return false;
+    }
+    const std::string path = folder + "/" + disk, mark = path + (works ? "_yes" : "_no");
     quenor::removeFile(path + (works ? "_no" : "_yes"));
     quenor::File file;
-    return file.open(path + (works ? "_yes" : "_no"), quenor::File::Write | quenor::File::Create);
+    if (file.open(mark, quenor::File::Write | quenor::File::Create)) return true;
+    DiskMarkLog.write(mark, "addFileMark failed");
+    return false;
 }
 
 }  // namespace vexcore

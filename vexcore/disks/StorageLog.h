@@ -27,6 +27,7 @@ inline constexpr StorageLog PolicyLog{"RecordPolicy", "RecordPolicyManager", 1 <
     WriteSpeedLog{"WriteSpeed", "WriteSpeed", 10'240, 3},      // of each directory, every ten minutes
     SlowDiskLog{"RecordDirState", "RecordDirStateManager", 10'240, 2},  // directories that are too slow to be used
     DirectoryLog{"recordDir", "recordDir", 51'200, 3},                  // whether they work
-    DiskErrorLog{"IOError", "IOError", 1 << 20, 3};                     // why disks failed
+    DiskErrorLog{"IOError", "IOError", 1 << 20, 3},                     // why disks failed
+    DiskMarkLog{"UIDiskState", "DiskStateCheckThread", 10'240, 3};      // marks that can't be made or taken away
 
 }  // namespace vexcore

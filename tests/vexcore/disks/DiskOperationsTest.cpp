@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <fstream>
 #include <mutex>
 #include <thread>
 
@@ -134,4 +135,17 @@ TEST(DiskMarks, AreBelievedAndRemoved) {
     EXPECT_TRUE(markDisk(name, true));
     EXPECT_EQ(disk.check(), Disk::Usable);
     quenor::Settings::instance().diskMarkFolder.clear();
+}
+
+TEST(DiskMarks, SayInTheLogWhenTheyHaveNoPlace) {
+    const TempFolder folder;
+    std::ofstream(folder / "file") << "x";
+    quenor::Settings::instance().diskMarkFolder = folder / "file";
+    quenor::Settings::instance().logFolder = folder / "log";
+    EXPECT_FALSE(markDisk("sda", false));
+    quenor::Settings::instance().diskMarkFolder.clear();
+    quenor::Settings::instance().logFolder.clear();
+    std::string line;
+    std::getline(std::ifstream(folder / "log/UIDiskState.log"), line);
+    EXPECT_THAT(line, testing::EndsWith("/file] createDir failed"));
 }
