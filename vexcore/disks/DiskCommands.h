@@ -5,7 +5,8 @@
 namespace vexcore {
 
 // What is done to a partition of this computer, "/dev/sda1", by programs that Settings::systemCommands has to name. The
-// result is the program's exit code; -1 when none ran, as for a partition that is in use.
+// result is the program's exit code; -1 when none ran, as for a partition that is in use. DiskOperations formats and
+// repairs; tuning and mounting are for the program of a recorder that gets new disks, and nothing here does them.
 
 /// File systems go by numbers: 2 is FAT, 3 ext2, 4 ext3, 8 ext4. Another one gives -1.
 int formatDisk(const std::string& partition, int fileSystem);
