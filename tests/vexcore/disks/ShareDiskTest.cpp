@@ -27,6 +27,17 @@ std::string contentOf(const std::string& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+/// Whether this is the namespace, where the settings allow to mount by a program of these lines.
+bool hasMountProgram(const std::string& lines) {
+    if (!quenor::isInNamespace("cat > $TMPDIR/mount.cifs <<'END'\n#!/bin/sh\n" + lines +
+                               "END\nchmod +x $TMPDIR/mount.cifs\nexport PATH=$TMPDIR:$PATH\n")) {
+        return false;
+    }
+    quenor::Settings::instance().programFolder = std::filesystem::temp_directory_path();
+    quenor::Settings::instance().systemCommands = {"mount.cifs"};
+    return true;
+}
+
 }  // namespace
 
 TEST(ShareDisk, TakesTheMountThatIsThere) {
@@ -50,19 +61,14 @@ TEST(ShareDisk, TakesTheMountThatIsThere) {
 }
 
 TEST(ShareDisk, MountsOnlyWithLeaveAndTellsNobodyThePassword) {
-    if (!quenor::isInNamespace("cat > $TMPDIR/mount.cifs <<'END'\n"
-                               "#!/bin/sh\n"
-                               "echo \"$@\" > $TMPDIR/arguments\n"
-                               "file=${4##*credentials=}\n"
-                               "{ stat -c %a \"$file\"; cat \"$file\"; } > $TMPDIR/account\n"
-                               "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\"\n"
-                               "END\n"
-                               "chmod +x $TMPDIR/mount.cifs\n"
-                               "export PATH=$TMPDIR:$PATH\n")) {
+    if (!hasMountProgram("echo \"$@\" > $TMPDIR/arguments\n"
+                         "file=${4##*credentials=}\n"
+                         "{ stat -c %a \"$file\"; cat \"$file\"; } > $TMPDIR/account\n"
+                         "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\"\n")) {
         return;
     }
     const std::string top = std::filesystem::temp_directory_path();
-    quenor::Settings::instance().programFolder = top;
+    quenor::Settings::instance().systemCommands.clear();
     const auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name));
     ASSERT_NE(disk, nullptr);
     EXPECT_EQ(disk->root(), top + "/shares/host/videos/cameras");
@@ -78,17 +84,10 @@ TEST(ShareDisk, MountsOnlyWithLeaveAndTellsNobodyThePassword) {
 }
 
 TEST(ShareDisk, IsLeftWithItsLastDisk) {
-    if (!quenor::isInNamespace("cat > $TMPDIR/mount.cifs <<'END'\n"
-                               "#!/bin/sh\n"
-                               "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\" \"$2/others\"\n"
-                               "END\n"
-                               "chmod +x $TMPDIR/mount.cifs\n"
-                               "export PATH=$TMPDIR:$PATH\n")) {
+    if (!hasMountProgram("mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\" \"$2/others\"\n")) {
         return;
     }
     const std::string top = std::filesystem::temp_directory_path();
-    quenor::Settings::instance().programFolder = top;
-    quenor::Settings::instance().systemCommands = {"mount.cifs"};
     const auto isMounted = [&] { return quenor::isMountedAt("//host/videos", top + "/shares/host/videos"); };
     auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name));
     auto other = findDisk(DiskKind::Share, findRoot(DiskKind::Share, "me(p@ss,word)@//host/videos/others"));
@@ -112,19 +111,12 @@ TEST(ShareDisk, IsLeftWithItsLastDisk) {
 }
 
 TEST(ShareDisk, TakesACorrectedPasswordAndDoesNotRepeatAWrongOne) {
-    if (!quenor::isInNamespace("cat > $TMPDIR/mount.cifs <<'END'\n"
-                               "#!/bin/sh\n"
-                               "echo x >> $TMPDIR/attempts\n"
-                               "grep -q password=right \"${4##*credentials=}\" || exit 32\n"
-                               "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\"\n"
-                               "END\n"
-                               "chmod +x $TMPDIR/mount.cifs\n"
-                               "export PATH=$TMPDIR:$PATH\n")) {
+    if (!hasMountProgram("echo x >> $TMPDIR/attempts\n"
+                         "grep -q password=right \"${4##*credentials=}\" || exit 32\n"
+                         "mount -t tmpfs \"$1\" \"$2\" && mkdir \"$2/cameras\"\n")) {
         return;
     }
     const std::string top = std::filesystem::temp_directory_path();
-    quenor::Settings::instance().programFolder = top;
-    quenor::Settings::instance().systemCommands = {"mount.cifs"};
     const std::string wrong = "me(wrong)@//host/videos/cameras", right = "me(right)@//host/videos/cameras";
     const auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, wrong));
     ASSERT_NE(disk, nullptr);
