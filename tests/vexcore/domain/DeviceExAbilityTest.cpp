@@ -74,6 +74,9 @@ TEST(DeviceExAbility, ForgivesADeviceOnlyItsWorkingModesAndLanguages) {
          "</LanguageAbility>",
          true, "", "Deutsch"},
         {"<NetworkAbility/>", false, "", ""},
+        {"<NetworkAbility><NetworkAbilityList><NetworkCardAbility NetWorkCardId='1' NetWorkCardName='eth0'/>"
+         "</NetworkAbilityList></NetworkAbility>",
+         false, "", ""},
         {"<PIRAlarmAbility><PIRAlarmAbilityItem/></PIRAlarmAbility>", false, "", ""},
     };
     for (const auto& [parts, isRead, mode, language] : cases) {

@@ -5,7 +5,9 @@
 #include "base/xml/MaskSecrets.h"
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/HostNetwork.h"
+#include "vexcore/PTZTimer.h"
 #include "vexcore/TimeStruct.h"
+#include "vexcore/VideoOSDFont.h"
 #include "vexcore/domain/SecretNames.h"
 
 namespace vexcore {
@@ -48,6 +50,15 @@ TEST(TimeStruct, ComparesFromTheYearToTheSecond) {
         EXPECT_TRUE(later < before);
         before = later;
     }
+}
+
+TEST(RecordXml, MeansTheFirstCameraWhereADeviceNamesNone) {
+    VideoOSDFont font;
+    PTZTimer timer;
+    ASSERT_TRUE(parseXmlString("<OSDFont FontID='2'/>", font) && parseXmlString("<PTZTimerParam/>", timer));
+    EXPECT_EQ(font.getCameraID(), 1);
+    EXPECT_EQ(font.getStreamID(), 1);
+    EXPECT_EQ(timer.getCameraId(), 1);
 }
 
 TEST(RecordXml, HidesSecretsInATrace) {
