@@ -39,7 +39,7 @@ std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& se
 
 void RecordDirectory::turn(StorageListener* listener) {
     const std::lock_guard guard(turnMutex_);
-    std::vector<std::unique_ptr<RecordWriter>> closing;
+    std::vector<std::shared_ptr<RecordWriter>> closing;
     {
         const std::lock_guard state(mutex_);
         closing.swap(closing_);
@@ -183,7 +183,7 @@ int RecordDirectory::judge(bool isPrepared) {
     return isFull ? RecorderAlarm::DiskFull : RecorderAlarm::DiskWorks;
 }
 
-void RecordDirectory::closeLater(std::unique_ptr<RecordWriter> writer) {
+void RecordDirectory::closeLater(std::shared_ptr<RecordWriter> writer) {
     const std::lock_guard guard(mutex_);
     closing_.push_back(std::move(writer));
 }

@@ -102,7 +102,7 @@ public:
     void tellFull(StorageListener& listener);
 
     /// Takes a file whose disk has failed: the next turn closes it, so that the camera can go on elsewhere at once.
-    void closeLater(std::unique_ptr<RecordWriter> writer);
+    void closeLater(std::shared_ptr<RecordWriter> writer);
 
 protected:
     /// What a turn does to the disk. Says whether it is prepared for recordings, which `isPrepared_` then holds.
@@ -141,7 +141,7 @@ private:
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;
-    std::vector<std::unique_ptr<RecordWriter>> closing_;
+    std::vector<std::shared_ptr<RecordWriter>> closing_;
     std::int64_t written_ = 0;
     std::int64_t countedSince_ = 0;
     RecordDirWriteState writeState_;

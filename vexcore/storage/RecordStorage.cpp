@@ -7,6 +7,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
+#include "vexcore/storage/RecordUpdateManager.h"
 
 namespace vexcore {
 namespace {
@@ -70,7 +71,7 @@ int RecordStorage::write(const RecordBlock& block) {
 
 int RecordStorage::startFile(const RecordBlock& block) {
     // Who plays what is being recorded waits for more until the next file has begun.
-    const std::unique_ptr<RecordWriter> last = std::move(writer_);
+    const std::shared_ptr<RecordWriter> last = takeWriter();
     if (last != nullptr) {
         const RecordDirectory::Waiting waiting(*directory_);
         last->close();
@@ -100,7 +101,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
         directory_->takeBack(place);
         return Result::RecordFrameDropped;
     }
-    writer_ = std::make_unique<RecordWriter>(std::move(place));
+    writer_ = std::make_shared<RecordWriter>(std::move(place));
     const RecordDirectory::Waiting waiting(*directory_);
     result = writer_->open();
     if (result != 0) {
@@ -110,6 +111,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
         mayContinue_ = false;
         return result;
     }
+    RecordUpdateManager::getInstance().addWriter(writer_, directory_->settings().diskName);
     needsFile_ = false;
     return 0;
 }
@@ -128,7 +130,7 @@ int RecordStorage::store(const RecordBlock& block) {
     if (std::exchange(lastResult_, result) != result) logFailure(writer_->place(), result);
     // Where only the index failed, closing it at once tries that again before anything else is written there.
     const bool isStuck = result == Result::RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
-    if (result == Result::RecordWriteFailed || isStuck) directory_->closeLater(std::move(writer_));
+    if (result == Result::RecordWriteFailed || isStuck) directory_->closeLater(takeWriter());
     return result;
 }
 
@@ -137,7 +139,13 @@ void RecordStorage::close() {
     isOpen_ = false;
     if (writer_ == nullptr) return;
     const RecordDirectory::Waiting waiting(*directory_);
-    writer_ = nullptr;
+    takeWriter()->close();
+}
+
+/// Nobody else reaches it any more.
+std::shared_ptr<RecordWriter> RecordStorage::takeWriter() {
+    RecordUpdateManager::getInstance().removeWriter(writer_);
+    return std::move(writer_);
 }
 
 }  // namespace vexcore

@@ -50,6 +50,7 @@ public:
 private:
     int store(const RecordBlock& block);
     int startFile(const RecordBlock& block);
+    std::shared_ptr<RecordWriter> takeWriter();
 
     RecordDirectories& directories_;
     HeldFrames& held_;
@@ -60,7 +61,7 @@ private:
     bool needsFile_ = true;    // and only a key picture may begin it
     bool mayContinue_ = true;  // the last file, when it is the first one since the storage was opened
     std::shared_ptr<RecordDirectory> directory_;
-    std::unique_ptr<RecordWriter> writer_;
+    std::shared_ptr<RecordWriter> writer_;
     std::optional<OldRecord> ended_;  // in that directory, until another file has begun
     WastedFiles wasted_;
     int lastResult_ = 0;  // of a write

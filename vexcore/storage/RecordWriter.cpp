@@ -51,9 +51,11 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
         return canOpenFiles() ? Result::RecordIndexWriteFailed : Result::RecordIndexOpenFailed;
     length_ += size;
     if (stretch.isVideo) earliest_ = std::max(earliest_, stretch.time - Jitter);
-    if (quenor::Clock::steady() < nextFlush_) return 0;
+    const bool isSafeAtOnce = isSafeAtOnce_;
+    if (!isSafeAtOnce && quenor::Clock::steady() < nextFlush_) return 0;
     nextFlush_ = quenor::Clock::steady() + FlushInterval;
-    return flush() || !canOpenFiles() ? 0 : Result::RecordWriteFailed;
+    const bool isIndexed = !isSafeAtOnce || !index_ || index_->finishItem();
+    return (isIndexed && flush()) || !canOpenFiles() ? 0 : Result::RecordWriteFailed;
 }
 
 bool RecordWriter::flush() {

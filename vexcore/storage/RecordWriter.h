@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -36,6 +37,8 @@ public:
     int write(Bytes packets, const RecordStretch& stretch);
     /// Any thread may close it, also one that gave up on a disk. Whether all that was written is safe there.
     bool close();
+    /// From now on, what `write` has taken is safe on the disk when it returns.
+    void setUpdateFlag() { isSafeAtOnce_ = true; }
 
     const RecordPlace& place() const { return place_; }
     /// Bytes in the file. For the thread that writes.
@@ -55,6 +58,7 @@ private:
     std::int64_t earliest_ = 0;  // a picture that is older needs another file
     std::int64_t nextFlush_ = 0;
     bool isDayMarked_ = false;
+    std::atomic<bool> isSafeAtOnce_{false};
 };
 
 }  // namespace vexcore
