@@ -1,5 +1,7 @@
 #include "vexcore/storage/DayWalk.h"
 
+#include <algorithm>
+
 namespace vexcore {
 
 bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders, const std::string& top) {
@@ -36,6 +38,18 @@ bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begi
         }
     }
     return complete;
+}
+
+std::optional<int> countFiles(Disk& disk, const std::string& text) {
+    int count = 0;
+    const bool complete = forEachDay(disk, {}, "", "", [&](const RecordDay& day) {
+        std::vector<quenor::FolderEntry> files;
+        if (day.source.find(text) == std::string::npos) return true;
+        if (!disk.list(day.folder(), files)) return false;
+        count += std::count_if(files.begin(), files.end(), [](const auto& file) { return isRecordFile(file.name); });
+        return true;
+    });
+    return complete ? std::optional(count) : std::nullopt;
 }
 
 }  // namespace vexcore

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "vexcore/disks/Disk.h"
@@ -22,5 +24,8 @@ bool listDays(Disk& disk, const std::string& folder, const std::string& begin, c
 /// when something couldn't be listed; the rest is visited nevertheless.
 bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begin, const std::string& end,
                 const std::function<bool(const RecordDay&)>& visit, const std::string& top = "record");
+
+/// How many recorded files lie in folders of cameras whose names hold a text. Nothing when the disk can't tell.
+std::optional<int> countFiles(Disk& disk, const std::string& text = "");
 
 }  // namespace vexcore

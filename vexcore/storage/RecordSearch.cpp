@@ -113,12 +113,13 @@ int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& 
     return 0;
 }
 
-int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts) {
+int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts, const std::string& firstDay,
+                 const std::string& lastDay) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;
     bool isComplete = true;
     for (const auto& disk : left) {
-        isComplete &= forEachDay(*disk, cameras, "", "", [&](const RecordDay& day) {
+        isComplete &= forEachDay(*disk, cameras, firstDay, lastDay, [&](const RecordDay& day) {
             const auto index = DayIndex::of(disk, day);
             const auto entries = index->read();
             if (entries == nullptr) isComplete &= disk->presenceOf(index->path()) == Disk::Presence::No;
@@ -131,10 +132,18 @@ int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& 
     return isComplete ? 0 : Result::RecordIoError;
 }
 
-int countOutdatedDays(const RecordCounts& counts, int keepDays, std::int64_t now) {
-    const std::string first = dayName(now - keepDays * SecondsPerDay), today = dayName(now);
-    return static_cast<int>(std::count_if(counts.days.begin(), counts.days.end(),
-                                          [&](const std::string& day) { return day < first || day > today; }));
+int countOutdatedDays(const Disks& disks, std::int64_t now, std::vector<KeptCamera>& cameras) {
+    int result = 0;
+    for (KeptCamera& camera : cameras) {
+        const auto choice = CameraChoice::wherever({camera.deviceId, "", camera.camera});
+        const std::string newest = dayName(now - (camera.keepDays + 1) * SecondsPerDay);
+        RecordCounts counts;
+        const int past = countRecords(disks, choice, counts, "", newest);
+        const int future = countRecords(disks, choice, counts, dayName(now + SecondsPerDay));
+        camera.outdatedDays = static_cast<int>(counts.days.size());
+        for (const int failure : {past, future}) result = result == 0 ? failure : result;
+    }
+    return result;
 }
 
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras) {

@@ -45,10 +45,21 @@ struct RecordCounts {
     std::set<std::string> days;
     int files = 0;
 };
-/// -739 when something couldn't be read; the rest is counted nevertheless.
-int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts);
-/// How many of these days are no longer to be kept, by a policy of so many days. Days to come count too.
-int countOutdatedDays(const RecordCounts& counts, int keepDays, std::int64_t now);
+/// From one day to another, both included; an empty one is any. -739 when something couldn't be read; the rest is
+/// counted nevertheless.
+int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts,
+                 const std::string& firstDay = "", const std::string& lastDay = "");
+
+/// A camera whose recordings are kept for some days, and on how many days it was recorded that are over.
+struct KeptCamera {
+    std::string deviceId;
+    int camera = 0;
+    int keepDays = 0;
+    int outdatedDays = 0;
+};
+/// Counts them. Days to come are over, too, as the clock was wrong. Whoever looks after shares calls it, nobody here
+/// does.
+int countOutdatedDays(const Disks& disks, std::int64_t now, std::vector<KeptCamera>& cameras);
 /// The cameras that were recorded on a day.
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras);
 /// When the first and the last recording of a camera were made.

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordSearch.h"
 
 using namespace vexcore;
@@ -58,12 +59,21 @@ TEST_F(RecordKeepingTest, DeletesByNamesWhatIsNotLocked) {
     EXPECT_TRUE(std::filesystem::exists(folder_ / "record/recycleBin/" + before[1]));
 }
 
-TEST_F(RecordKeepingTest, LooksAfterDaysByHand) {
-    RecordCounts counts;
-    EXPECT_EQ(countRecords(disks_, Gate, counts), 0);
-    EXPECT_EQ(countOutdatedDays(counts, 3, Noon + 3 * 86'400), 0);
-    EXPECT_EQ(countOutdatedDays(counts, 3, Noon + 4 * 86'400), 1);
+TEST_F(RecordKeepingTest, CountsDaysAndFiles) {
+    // The camera was recorded on one day only: the second row is the first day on which it is too old.
+    const std::pair<int, int> days[] = {{3, 0}, {4, 1}, {0, 0}, {-1, 1}};
+    for (const auto& [later, outdated] : days) {
+        std::vector<KeptCamera> cameras{{"gate", 3, 3}, {"gate", 4, 0}};
+        EXPECT_EQ(countOutdatedDays(disks_, Noon + later * 86'400, cameras), 0);
+        EXPECT_EQ(cameras[0].outdatedDays, outdated) << later;
+        EXPECT_EQ(cameras[1].outdatedDays, 0);
+    }
+    EXPECT_EQ(countFiles(*disks_[0]), 4);
+    EXPECT_EQ(countFiles(*disks_[0], "_10.0.0.5_"), 4);
+    EXPECT_EQ(countFiles(*disks_[0], "garden"), 0);
+}
 
+TEST_F(RecordKeepingTest, LooksAfterDaysByHand) {
     ASSERT_EQ(setRecordsLocked(disks_, Gate, {Noon, Noon}, true), 0);
     EXPECT_TRUE(deleteIndexes(disks_, {}, "2024-01-01"));
     EXPECT_TRUE(removeStaleMarks(disks_));
