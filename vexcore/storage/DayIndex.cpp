@@ -11,7 +11,6 @@
 namespace vexcore {
 namespace {
 
-constexpr std::size_t FreshLength = 512 << 10;
 constexpr std::int64_t LongestIndex = 8 << 20;  // a day under constant alarm takes one
 constexpr std::int64_t LongestPause =
     30 * quenor::Second;  // between two writes, as some cameras send a key picture that rarely

@@ -21,6 +21,7 @@ public:
                                         IndexKind kind = IndexKind::Main);
     DayIndex(std::shared_ptr<Disk> disk, std::string path) : disk_(std::move(disk)), path_(std::move(path)) {}
 
+    static constexpr std::size_t FreshLength = 512 << 10;  // of one that holds nothing yet
     const std::string& path() const { return path_; }
 
     enum class Health { Good, Missing, Damaged, Unknown };

@@ -21,7 +21,10 @@ constexpr int FilesPerTurn = 64;  // so that recording begins long before a larg
 }  // namespace
 
 IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk)
-    : RecordDirectory(settings, disk), fileSize_(settings.fileSize), pool_(std::move(disk), settings.fileSize, "NVR") {}
+    : RecordDirectory(settings, disk),
+      fileSize_(settings.fileSize),
+      pool_(disk, settings.fileSize, "NVR"),
+      indexes_(disk) {}
 
 bool IndexedDirectory::maintain() {
     // Also after a failure that is over already, what was being recorded lacks its end.
@@ -40,6 +43,9 @@ bool IndexedDirectory::maintain() {
     };
     if (!hasRoom() || isDue(nextClearing_, quenor::MicrosecondsPerHour)) emptyClearedFolders();
     if (isDue(nextTidying_, quenor::MicrosecondsPerDay)) tidyDays();
+    // When all files for recordings are there, each turn makes a few indexes, until these are enough.
+    if (!pool_.isMissingFiles() && now >= nextIndexes_ && indexes_.preCreate(pool_.madeCount()) <= 0)
+        nextIndexes_ = now + quenor::MicrosecondsPerHour;
     return true;
 }
 
@@ -66,16 +72,9 @@ bool IndexedDirectory::loadPool() {
     if (!pool_.load()) return false;
     if (pool_.hasMark()) return true;
     emptyClearedFolders();
-    int recordings = 0;
-    const bool complete = forEachDay(*disk_, {}, "", "", [&](const RecordDay& day) {
-        std::vector<quenor::FolderEntry> files;
-        if (!disk_->list(day.folder(), files)) return false;
-        recordings +=
-            std::count_if(files.begin(), files.end(), [](const auto& file) { return isRecordFile(file.name); });
-        return true;
-    });
-    const int all = recordings + pool_.freeCount();
-    return complete && (all == 0 || pool_.renumber(all + 1));
+    const auto recordings = countFiles(*disk_);
+    const int all = recordings.value_or(0) + pool_.freeCount();
+    return recordings && (all == 0 || pool_.renumber(all + 1));
 }
 
 /// How many files the directory will have: they take 95 % of what it may use.
@@ -148,7 +147,9 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     place = {disk_, {disk_->root(), folder, dayName(request.time)}, {}, sizeLimit, true, {}};
     if (request.isCopy) place.index = IndexKind::Backup;
     const auto index = DayIndex::of(disk_, place.day, place.index);
-    const auto prepareDay = [&] { return disk_->makeFolder(place.day.folder()) && index->create(); };
+    const auto prepareDay = [&] {
+        return disk_->makeFolder(place.day.folder()) && (indexes_.createIndexFile(index->path()) || index->create());
+    };
     const auto isFull = [&] {
         quenor::DiskSpace space;
         return disk_->space(space) && space.free < 1 << 20;
@@ -233,7 +234,10 @@ void IndexedDirectory::removeIfEmpty(const RecordDay& day) {
         const auto entries = index->read();
         if (entries == nullptr ? disk_->presenceOf(index->path()) != Disk::Presence::No : !entries->empty()) return;
     }
-    for (const auto& file : files) disk_->remove(day.file(file.name));
+    for (const auto& file : files) {
+        const std::string path = day.file(file.name);
+        if (path != day.index() || !indexes_.recycleIndexFile(path)) disk_->remove(path);
+    }
     disk_->removeEmptyFolder(day.folder());
     disk_->removeEmptyFolder(RecordDay::recordFolder(day.root) + "/" + day.source);
 }

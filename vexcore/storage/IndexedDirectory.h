@@ -3,6 +3,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "vexcore/storage/IndexDirManager.h"
 #include "vexcore/storage/RecordDirectory.h"
 #include "vexcore/storage/RecordPool.h"
 
@@ -48,6 +49,7 @@ private:
 
     const std::int64_t fileSize_;
     RecordPool pool_;
+    IndexDirManager indexes_;
     std::int64_t plannedSpace_ = 0;
     std::atomic<bool> tookTooMany_{false};
     std::atomic<std::int64_t> newestDay_{0};
@@ -55,6 +57,7 @@ private:
     // On the steady clock, when something is due again.
     std::int64_t nextClearing_ = 0;
     std::int64_t nextTidying_ = 0;
+    std::int64_t nextIndexes_ = 0;
 
     std::mutex
         fileMutex_;  // held over the disk: one file at a time comes into the days, and none of their folders goes
