@@ -1,8 +1,6 @@
 #include "vexcore/recording/BackupServiceListener.h"
 
 #include <algorithm>
-#include <charconv>
-#include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -12,15 +10,6 @@ namespace {
 
 constexpr std::int64_t ShortestBackup = 120 * quenor::Second;
 constexpr int BackupAttribute = 4;
-
-/// "group:attribute".
-bool readPlace(std::string_view text, int& group, int& attribute) {
-    const char* const end = text.data() + text.size();
-    const auto first = std::from_chars(text.data(), end, group);
-    if (first.ec != std::errc() || first.ptr == end || *first.ptr != ':') return false;
-    const auto second = std::from_chars(first.ptr + 1, end, attribute);
-    return second.ec == std::errc() && second.ptr == end;
-}
 
 }  // namespace
 
@@ -38,105 +27,80 @@ BackupServiceListener::BackupServiceListener(RecordDirectories& directories, Bac
     thread_.setIdleTurns(1);
 }
 
+bool BackupServiceListener::follow(const std::vector<DirectorySettings>& disks) {
+    const std::lock_guard guard(mutex_);
+    std::vector<Place> old;
+    old.swap(places_);
+    bool hasBackup = false;
+    for (const DirectorySettings& disk : disks) {
+        if (!disk.takesRecordings()) continue;
+        const auto known =
+            std::find_if(old.begin(), old.end(), [&](const Place& place) { return place.diskName == disk.diskName; });
+        const bool isBackup = disk.attribute == BackupAttribute;
+        // Until a disk has said how it is, cameras stay where they are.
+        places_.push_back({disk.diskName, disk.group, isBackup, known == old.end() ? !isBackup : known->isUsable});
+        hasBackup |= isBackup;
+    }
+    return hasBackup;
+}
+
 int BackupServiceListener::onAlarm(const AlarmInfoEx& alarm) {
-    if (alarm.getMajorType() == RecorderAlarm::OfDisk) onDiskAlarm(alarm);
-    if (alarm.getMajorType() == RecorderAlarm::OfCamera) onQueueAlarm(alarm);
+    const bool isLate = alarm.getMajorType() == RecorderAlarm::OfCamera &&
+                        std::string_view(alarm.getSourceName()) == "TSFrameQueueAlarm";
+    if (!isLate) return 0;
+    const std::lock_guard guard(mutex_);
+    const bool hasBackup =
+        std::any_of(places_.begin(), places_.end(), [](const Place& place) { return place.isBackup; });
+    if (hasBackup) late_.insert({alarm.getDeviceId(), std::atoi(alarm.getSourceId())});
     return 0;
 }
 
-bool BackupServiceListener::hasUsable(int group, bool isBackup) const {
-    return std::any_of(places_.begin(), places_.end(), [&](const Place& place) {
-        return place.group == group && place.isBackup == isBackup && place.isUsable;
-    });
-}
-
-/// A camera's queue was full: its disk is too slow, or gone.
-void BackupServiceListener::onQueueAlarm(const AlarmInfoEx& alarm) {
-    if (std::string_view(alarm.getSourceName()) != "TSFrameQueueAlarm") return;
-    const RecordSource source{alarm.getDeviceId(), alarm.getDeviceIP(), std::atoi(alarm.getSourceId())};
-    const auto group = directories_.groupOf(source);
+void BackupServiceListener::onDisk(const std::string& diskName, int code) {
+    const bool works = code == RecorderAlarm::DiskWorks || code == RecorderAlarm::DiskFull;
+    if (!works && code != RecorderAlarm::DiskFailed && code != RecorderAlarm::ServerFailed) return;
     const std::lock_guard guard(mutex_);
-    if (group && hasUsable(*group, true)) arrived_.push_back({source, *group});
-}
-
-void BackupServiceListener::onDiskAlarm(const AlarmInfoEx& alarm) {
-    const int type = alarm.getMinorType();
-    int group = 0, attribute = 0;
-    if ((type != 1 && type != 2 && type != 3 && type != 5) || !readPlace(alarm.getSourceId(), group, attribute)) return;
-    const Place fresh{alarm.getDescription(), group, attribute == BackupAttribute, type == 1};
-    if (!note(fresh)) return;
-    std::vector<Camera> cameras;
-    for (const SourcePolicy& policy : directories_.policies(group)) {
-        if (recordings_.isRecorded(policy.source)) cameras.push_back({policy.source, group});
+    for (Place& place : places_) {
+        if (place.diskName != diskName) continue;
+        if (works) news_.insert(place.group);
+        place.isUsable = works;
     }
-    const std::lock_guard guard(mutex_);
-    arrived_.insert(arrived_.end(), cameras.begin(), cameras.end());
-}
-
-/// True when only the backup disk is left to the group.
-bool BackupServiceListener::note(const Place& fresh) {
-    const std::lock_guard guard(mutex_);
-    const auto known = std::find_if(places_.begin(), places_.end(),
-                                    [&](const Place& place) { return place.diskName == fresh.diskName; });
-    if (known != places_.end())
-        *known = fresh;
-    else
-        places_.push_back(fresh);
-    const bool hasOrdinary = hasUsable(fresh.group, false);
-    if (fresh.isBackup && fresh.isUsable && hasOrdinary) groupsToCopy_.push_back(fresh.group);
-    return fresh.isBackup == fresh.isUsable && !hasOrdinary && hasUsable(fresh.group, true);
 }
 
 void BackupServiceListener::turn(std::int64_t now) {
-    std::vector<Camera> arrived;
-    std::vector<int> groups;
+    std::map<int, Group> groups;
+    std::set<CameraName> late;
     {
         const std::lock_guard guard(mutex_);
-        arrived.swap(arrived_);
-        groups.swap(groupsToCopy_);
+        for (const Place& place : places_) {
+            Group& group = groups[place.group];
+            (place.isBackup ? group.hasBackup : group.hasOrdinary) |= place.isUsable;
+            group.hasNews = news_.contains(place.group);
+        }
+        news_.clear();
+        late.swap(late_);
     }
-    const auto find = [this](const RecordSource& source) {
-        return std::find_if(cameras_.begin(), cameras_.end(),
-                            [&](const Camera& camera) { return camera.source.isSameCamera(source); });
-    };
-    for (Camera& camera : arrived) {
-        camera.since = now;
-        const auto known = find(camera.source);
-        if (known == cameras_.end())
-            cameras_.push_back(camera);
-        else
-            std::tie(known->state, known->since) = std::pair(State::Ready, now);
-    }
-    std::erase_if(cameras_, [&](Camera& camera) { return advance(camera, now); });
-    for (const int group : groups) {
-        for (const SourcePolicy& policy : directories_.policies(group)) {
-            if (find(policy.source) == cameras_.end()) services_.startBackup(policy.source);
+    for (const auto& [number, group] : groups) {
+        for (const SourcePolicy& policy : directories_.policies(number)) {
+            if (!recordings_.isRecorded(policy.source)) continue;
+            const CameraName name{policy.source.deviceId, policy.source.camera};
+            follow(cameras_[name], policy.source, group, late.contains(name), now);
         }
     }
 }
 
-/// True when nothing is left to do for the camera.
-bool BackupServiceListener::advance(Camera& camera, std::int64_t now) {
-    const auto usable = [&](bool isBackup) {
-        const std::lock_guard guard(mutex_);
-        return hasUsable(camera.group, isBackup);
-    };
-    switch (camera.state) {
-        case State::Ready:
-            camera.state = State::Recording;
-            recordings_.recordToBackup(camera.source, true);
-            services_.stopBackup(camera.source);
-            return false;
-        case State::Recording:
-            if ((now - camera.since < ShortestBackup && usable(true)) || !usable(false)) return false;
-            camera.state = State::Stopped;
-            recordings_.recordToBackup(camera.source, false);
-            return false;
-        default:
-            if (!recordings_.isRecorded(camera.source)) return false;
-            if (usable(true)) services_.startBackup(camera.source);
-            return true;
+void BackupServiceListener::follow(Camera& camera, const RecordSource& source, const Group& group, bool isLate,
+                                   std::int64_t now) {
+    if (group.hasNews) camera.isHome = false;
+    if (group.hasBackup && (isLate || !group.hasOrdinary)) {
+        if (isLate || !camera.isAway) camera.since = now;
+        if (!camera.isAway) services_.stopBackup(source);
+        camera.isAway = true;
+    } else if (camera.isAway && group.hasOrdinary && (!group.hasBackup || now - camera.since >= ShortestBackup)) {
+        camera.isAway = camera.isHome = false;
     }
+    recordings_.recordToBackup(source, camera.isAway);
+    if (camera.isAway || camera.isHome || !group.hasOrdinary || !group.hasBackup) return;
+    camera.isHome = services_.startBackup(source) == 0;
 }
 
 }  // namespace vexcore

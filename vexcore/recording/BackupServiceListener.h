@@ -2,8 +2,11 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <mutex>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/thread/GThread.h"
@@ -12,11 +15,12 @@
 
 namespace vexcore {
 
-/// Decides when a camera is to be recorded onto its group's backup disk, and when that comes home: it hears how the
-/// disks are, and which cameras' pictures are refused for want of room. Nothing in the library starts it.
+/// Has cameras recorded onto their group's backup disk while its other disks fail or are too slow, and brings that home
+/// afterwards. It hears how the disks are, and which cameras' pictures are refused for want of room. An application
+/// starts it by naming a disk for backups.
 class BackupServiceListener : public IAlarmListenerEx {
 public:
-    /// What it asks and tells the recordings; RecordService has the second one.
+    /// What it asks and tells the recordings. It tells each one again and again, as cameras are closed and opened anew.
     struct Recordings {
         std::function<bool(const RecordSource&)> isRecorded;
         std::function<void(const RecordSource&, bool on)> recordToBackup;
@@ -24,10 +28,17 @@ public:
     BackupServiceListener(RecordDirectories& directories, BackupServiceManager& services, Recordings recordings);
     ~BackupServiceListener() override { stop(); }
 
+    /// Only these disks count from now on. True when one of them is for backups.
+    bool follow(const std::vector<DirectorySettings>& disks);
     bool start() { return thread_.start(); }
-    void stop() { thread_.stop(); }
+    void stop() {
+        thread_.stop();
+        cameras_.clear();
+    }
 
-    /// Alarms of disks (major type 4) and of full queues (major type 5); others are ignored.
+    /// An alarm's code for a disk. The alarm itself has no room for the names of some.
+    void onDisk(const std::string& diskName, int code);
+    /// Hears that a camera's queue was full: its disk is too slow, or gone.
     int onAlarm(const AlarmInfoEx& alarm) override;
 
     /// What its thread does each second. The time is in microseconds of a clock that never jumps.
@@ -40,29 +51,29 @@ private:
         bool isBackup = false;
         bool isUsable = false;
     };
-    enum class State { Ready, Recording, Stopped };  // the recording onto the backup disk
+    struct Group {
+        bool hasOrdinary = false;
+        bool hasBackup = false;
+        bool hasNews = false;  // a disk of it works again
+    };
     struct Camera {
-        RecordSource source;
-        int group = 0;
-        State state = State::Ready;
+        bool isAway = false;  // recorded onto the backup disk
+        bool isHome = false;  // what was recorded there is home, or on its way
         std::int64_t since = 0;
     };
+    using CameraName = std::pair<std::string, int>;
 
-    void onDiskAlarm(const AlarmInfoEx& alarm);
-    void onQueueAlarm(const AlarmInfoEx& alarm);
-    bool note(const Place& fresh);
-    bool hasUsable(int group, bool isBackup) const;
-    bool advance(Camera& camera, std::int64_t now);
+    void follow(Camera& camera, const RecordSource& source, const Group& group, bool isLate, std::int64_t now);
 
     RecordDirectories& directories_;
     BackupServiceManager& services_;
     const Recordings recordings_;
 
-    mutable std::mutex mutex_;
+    std::mutex mutex_;  // for moments
     std::vector<Place> places_;
-    std::vector<Camera> arrived_;  // since the last turn
-    std::vector<int> groupsToCopy_;
-    std::vector<Camera> cameras_;  // the thread's alone
+    std::set<int> news_;                    // groups in which a disk works again, since the last turn
+    std::set<CameraName> late_;             // whose pictures were refused since then
+    std::map<CameraName, Camera> cameras_;  // the thread's alone
 
     quenor::GThread thread_;  // last, so that it ends before what it uses
 };

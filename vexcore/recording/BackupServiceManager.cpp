@@ -58,7 +58,17 @@ void BackupServiceManager::stop() {
     workers_.end();
 }
 
-/// The thread's turn: it comes again after two seconds, for what was recorded or couldn't be copied meanwhile.
+/// From the task's own thread.
+void BackupServiceManager::end(const Task& task) {
+    const std::lock_guard guard(mutex_);
+    const auto service =
+        std::find_if(services_.begin(), services_.end(), [&](const Service& each) { return each.task.get() == &task; });
+    if (service == services_.end()) return;
+    workers_.retire(service->worker);
+    services_.erase(service);
+}
+
+/// The thread's turn: it comes again after two seconds for what couldn't be copied.
 void BackupServiceManager::copyAll(Task& task) {
     RecordBackup backup(directories_, task.source);
     const auto goesOn = [&task] {
@@ -67,7 +77,8 @@ void BackupServiceManager::copyAll(Task& task) {
     };
     int result = 0;
     while (result == 0 && !task.isStopped) result = backup.copyNext(goesOn);
-    if (result != Result::RecordNoData && !task.isStopped && std::exchange(task.lastResult, result) != result)
+    if (result == Result::RecordNoData) return end(task);
+    if (result != Result::NotReady && !task.isStopped && std::exchange(task.lastResult, result) != result)
         WriteErrorLog.write(sourceFolderName(task.source), "backupRecord failed nRet:" + std::to_string(result));
 }
 

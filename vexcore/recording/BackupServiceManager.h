@@ -9,7 +9,8 @@
 
 namespace vexcore {
 
-/// Brings home what cameras recorded onto backup disks: a thread for each of these cameras, until it is stopped.
+/// Brings home what cameras recorded onto backup disks: a thread for each of these cameras, until nothing is left
+/// there.
 class BackupServiceManager {
 public:
     explicit BackupServiceManager(RecordDirectories& directories) : directories_(directories) {}
@@ -28,6 +29,7 @@ private:
         std::shared_ptr<DiskWorkers::Worker> worker;
     };
     void copyAll(Task& task);
+    void end(const Task& task);
 
     RecordDirectories& directories_;
     std::mutex mutex_;

@@ -25,16 +25,19 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
     if (backups.empty()) return Result::RecordNoRoot;
     RecordTimeline timeline(backups, CameraChoice::wherever(source_));
     if (!timeline.load()) return Result::RecordNoData;
+    bool isAnyGrowing = false;
     for (const std::string& day : timeline.days()) {
         for (const TimelineFile& file : timeline.filesOf(day)) {
+            const bool grows = isGrowing(file);
+            isAnyGrowing |= grows;
             // One that has vanished doesn't hold up the others.
-            if (isGrowing(file) || file.disk->presenceOf(file.path()) == Disk::Presence::No) continue;
+            if (grows || file.disk->presenceOf(file.path()) == Disk::Presence::No) continue;
             const int result = copy(file, goesOn);
             if (result != 0) return result;
             return deleteRecordFile(file) ? 0 : Result::RecordIoError;
         }
     }
-    return Result::RecordNoData;
+    return isAnyGrowing ? Result::NotReady : Result::RecordNoData;
 }
 
 /// The usable disks of the camera's group.

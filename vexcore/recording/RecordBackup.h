@@ -15,7 +15,8 @@ public:
         : directories_(directories), source_(std::move(source)) {}
 
     /// Copies the earliest file, going on where an attempt was cut short. It asks `goesOn` after each second or so of
-    /// the recording. 0 when the file has arrived, -728 when there is none, or another record code.
+    /// the recording. 0 when the file has arrived, -728 when there is none, -9 when somebody still records into the
+    /// last one, or another record code.
     int copyNext(const std::function<bool()>& goesOn);
 
 private:

@@ -11,6 +11,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
+#include "vexcore/recording/BackupServiceListener.h"
 #include "vexcore/recording/DirectoryReport.h"
 #include "vexcore/recording/RecordListeners.h"
 #include "vexcore/recording/RecordedCamera.h"
@@ -38,6 +39,10 @@ AlarmEvent alarmOf(int majorType, int minorType, int id) {
     return alarm;
 }
 
+RecordInfo infoOf(const RecordSource& source) {
+    return {source.deviceId.c_str(), source.deviceIp.c_str(), source.camera};
+}
+
 void logChange(const std::string& change, const RecordInfo& camera, const std::string& details = "") {
     PolicyLog.write("", change + ", device(" + camera.getDeviceId() + ", " + camera.getDeviceIP() + ", " +
                             std::to_string(camera.getCameraId()) + ")" + details);
@@ -46,13 +51,35 @@ void logChange(const std::string& change, const RecordInfo& camera, const std::s
 }  // namespace
 
 struct RecordPolicyManager::State {
+    /// The backup hears all at once: an application's listeners may take long.
+    struct Listeners : RecordListeners {
+        explicit Listeners(BackupServiceListener& listener) : backup(listener) {}
+        void onDiskAlarm(const DiskAlarm& alarm) override {
+            backup.onDisk(alarm.diskName, alarm.code);
+            RecordListeners::onDiskAlarm(alarm);
+        }
+        void postAlarm(const AlarmInfoEx& alarm) override {
+            backup.onAlarm(alarm);
+            RecordListeners::postAlarm(alarm);
+        }
+        BackupServiceListener& backup;
+    };
+
     std::atomic<int> flags{0};
     std::atomic<int> mostCameras{32};
     std::atomic<int> speedThreshold{0};
     std::int64_t lastMeasure = 0;  // for the clock's thread alone
 
-    RecordListeners listeners;
     RecordDirectories directories;
+    BackupServiceManager backupServices{directories};
+    BackupServiceListener backup{directories,
+                                 backupServices,
+                                 {[this](const RecordSource& source) { return find(infoOf(source)) != nullptr; },
+                                  [this](const RecordSource& source, bool on) {
+                                      if (const auto camera = find(infoOf(source)))
+                                          camera->service().recordToBackup(on);
+                                  }}};
+    Listeners listeners{backup};
 
     mutable std::mutex mutex;  // for moments
     std::unique_ptr<RecordThreads> threads = std::make_unique<RecordThreads>();
@@ -189,12 +216,14 @@ bool RecordPolicyManager::initPolicyService() {
 void RecordPolicyManager::uninitPolicyService() {
     state_->flags = 0;
     state_->finish();
+    state_->backupServices.stop();
     setRecordDirInfoList({});
 }
 
 void RecordPolicyManager::stopPolicyService() {
     PolicyLog.write("", "stopPolicyService, begin");
     state_->flags &= ~Started;
+    state_->backup.stop();
     state_->finish();
     state_->clock.stop();
     PolicyLog.write("", "stopPolicyService, end");
@@ -218,6 +247,7 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
         const std::lock_guard guard(state_->mutex);
         state_->named = directories;
     }
+    if (state_->backup.follow(settings)) state_->backup.start();
     const auto old = state_->directories.directories();
     state_->directories.setDirectories(settings);
     const auto present = state_->directories.directories();

@@ -49,10 +49,10 @@ public:
             return &entry == &known.back() ? lastIsWhole_ : isSound(entry);
         });
         if (allSound && strays_.empty()) return true;
-        const std::string lacks = "it lacks " + std::to_string(strays_.size()) + " recordings";
         const bool isWhole = rebuild(known);
-        IndexReadingLog.write(index_->path(), (allSound ? "" : "it is broken, ") + lacks +
-                                                  (isWhole ? ": written anew" : ": can't be written anew now"));
+        IndexReadingLog.write(index_->path(), (allSound ? "" : "is broken, ") + std::to_string(strays_.size()) +
+                                                  " recordings stood in none: " +
+                                                  (isWhole ? "written anew" : "can't be written anew now"));
         return isWhole;
     }
 

@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <utility>
+
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/recording/BackupServiceListener.h"
@@ -132,34 +134,34 @@ TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
 
 TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {
     std::vector<std::string> heard;
+    bool isAway = false;
     BackupServiceManager services(recorder_->directories);
-    BackupServiceListener listener(
-        recorder_->directories, services,
-        {[](const RecordSource&) { return true; },
-         [&](const RecordSource& source, bool on) { heard.push_back(source.deviceId + (on ? " on" : " off")); }});
-    const auto tell = [&](const char* disk, const char* place, int type) {
-        AlarmInfoEx alarm;
-        alarm.setMajorType(4);
-        alarm.setMinorType(type);
-        alarm.setDescription(disk);
-        alarm.setSourceId(place);
-        listener.onAlarm(alarm);
-    };
+    BackupServiceListener listener(recorder_->directories, services,
+                                   {[](const RecordSource&) { return true; },
+                                    [&](const RecordSource& source, bool on) {
+                                        if (std::exchange(isAway, on) != on)
+                                            heard.push_back(source.deviceId + (on ? " on" : " off"));
+                                    }});
+    std::vector<DirectorySettings> disks(2);
+    disks[0].diskName = "ordinary";
+    disks[1].diskName = "backup";
+    EXPECT_FALSE(listener.follow(disks));
+    disks[1].attribute = 4;
+    EXPECT_TRUE(listener.follow(disks));
     using quenor::Second;
-    tell("ordinary", "0:1", 1);
-    tell("backup", "0:4", 1);
-    tell("ordinary", "nonsense", 2);
+    listener.turn(0);
+    listener.onDisk("backup", 1);
+    listener.onDisk("another", 2);
     listener.turn(0);
     EXPECT_THAT(heard, ElementsAre());
-    tell("ordinary", "0:1", 2);
+    listener.onDisk("ordinary", 2);
     listener.turn(Second);
     EXPECT_THAT(heard, ElementsAre("gate_1 on"));
-    tell("ordinary", "0:1", 1);
+    listener.onDisk("ordinary", 1);
     listener.turn(100 * Second);
     EXPECT_EQ(heard.size(), 1) << "two minutes at least";
     listener.turn(122 * Second);
     EXPECT_THAT(heard, ElementsAre("gate_1 on", "gate_1 off"));
-    listener.turn(123 * Second);
     EXPECT_EQ(services.stopBackup(Gate), 0) << "what the backup disk holds comes home";
 
     AlarmInfoEx full;
@@ -170,4 +172,8 @@ TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {
     listener.onAlarm(full);
     listener.turn(124 * Second);
     EXPECT_EQ(heard.size(), 3) << "a disk that is too slow";
+    disks.pop_back();
+    EXPECT_FALSE(listener.follow(disks));
+    listener.turn(125 * Second);
+    EXPECT_EQ(heard.back(), "gate_1 off") << "nobody backs up any more";
 }

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "platform/Clock.h"
+#include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
 #include "tests/TempFolder.h"
 #include "tests/vexcore/recording/TestPictures.h"
@@ -314,6 +315,46 @@ TEST_F(Recorded, BesideADirectoryWithoutAType) {
     manager().getDiskInfoList(disks);
     ASSERT_EQ(disks.size(), 1U);
     EXPECT_EQ(disks[0].getDiskName(), "disk" + (folder_ / ""));
+}
+
+TEST(RecordCentres, UseTheBackupDiskWhileNoOtherWorks) {
+    const TempFolder folder;
+    const std::string disk = folder / "disk", backup = folder / "backup";
+    std::filesystem::create_directories(disk);
+    std::filesystem::create_directories(backup);
+    std::vector<RecordDirInfo> disks{directory(disk), directory(backup)};
+    disks[1].setAttribute(4);
+    TestPictures pictures(quenor::Clock::localWall() / Second);
+    const auto record = [&](CMSRecordCenter& centre, CMSRecorder& recorder) {
+        EXPECT_EQ(centre.openRecord("gate", "10.0.0.5", 1, Group, -1, recorder), 0);
+        for (int i = 0; i < 50; ++i) EXPECT_EQ(write(recorder, pictures.next()), 0);
+    };
+    {
+        StateListener states;
+        CMSRecordCenter centre;
+        CMSRecorder recorder;
+        setDisks(centre, disks);
+        record(centre, recorder);
+        states.await(0);
+        const quenor::DiskFault fault(disk, quenor::DiskFault::Gone);
+        for (int i = 0; i < 50; ++i) EXPECT_EQ(write(recorder, pictures.next()), 0);
+        states.await(-8);
+        states.await(0);
+    }
+    EXPECT_THAT(play(backup), testing::Contains(99));
+
+    // The next time, all comes home.
+    auto centre = std::make_unique<CMSRecordCenter>();
+    CMSRecorder recorder;
+    setDisks(*centre, disks);
+    record(*centre, recorder);
+    const auto holdsAny = [&] {
+        const std::filesystem::recursive_directory_iterator all(backup + "/record/gate_10.0.0.5_1"), end;
+        return std::any_of(all, end, [](const auto& entry) { return entry.path().extension() == ".ts"; });
+    };
+    while (holdsAny()) quenor::Clock::sleep(10'000);
+    centre.reset();  // so that all is stored
+    EXPECT_EQ(play(disk), range(0, 150));
 }
 
 TEST(RecordCentres, MayEndWithinAListener) {

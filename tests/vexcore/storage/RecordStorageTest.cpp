@@ -154,7 +154,7 @@ TEST_F(RecordStorageTest, LogsWhatHadToGoAndWhichIndexWasBroken) {
     recorder = start(4, {Gate}, {"a"});
     EXPECT_THAT(logs.read("parserIndexLog"),
                 testing::AllOf(testing::HasSubstr(".index] is damaged as a whole\n"),
-                               testing::HasSubstr(".index] it lacks 4 recordings: written anew\n")));
+                               testing::HasSubstr(".index] 4 recordings stood in none: written anew\n")));
 }
 
 TEST_F(RecordStorageTest, GoesOnOnAnotherDisk) {
