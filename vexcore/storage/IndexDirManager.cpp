@@ -8,27 +8,30 @@
 namespace vexcore {
 namespace {
 
-constexpr int RecordingsPerIndex = 10;
+constexpr int RecordingsPerIndex = 10;  // but on memory cards, which are small
 constexpr int MostWaiting = 100;
 constexpr int MostAtOnce = 16;        // as each is written in full
 constexpr std::size_t MostTries = 3;  // others may take them, too, or the disk fail
 
 }  // namespace
 
-IndexDirManager::IndexDirManager(std::shared_ptr<Disk> disk)
-    : disk_(std::move(disk)), folder_(RecordDay::recordFolder(disk_->root()) + "/Index") {}
+IndexDirManager::IndexDirManager(std::shared_ptr<Disk> disk, DiskKind kind)
+    : disk_(std::move(disk)),
+      folder_(RecordDay::recordFolder(disk_->root()) + "/Index"),
+      isCard_(kind == DiskKind::Card) {}
 
-bool IndexDirManager::list(std::vector<std::string>& waiting) const {
+bool IndexDirManager::list(std::vector<std::string>& waiting, std::vector<std::string>* others) const {
     std::vector<quenor::FolderEntry> entries;
     if (!disk_->list(folder_, entries)) return false;
     for (const auto& entry : entries) {
-        if (!entry.isFolder && entry.name.ends_with(".index")) waiting.push_back(folder_ + "/" + entry.name);
+        const auto place = entry.name.ends_with(".index") ? &waiting : others;
+        if (!entry.isFolder && place != nullptr) place->push_back(folder_ + "/" + entry.name);
     }
     return true;
 }
 
 int IndexDirManager::preCreate(int recordings) {
-    wanted_ = std::clamp(recordings / RecordingsPerIndex, 0, MostWaiting);
+    wanted_ = std::clamp(isCard_ ? recordings : recordings / RecordingsPerIndex, 0, MostWaiting);
     std::vector<std::string> waiting;
     if (!disk_->makeFolder(folder_) || !list(waiting)) return -1;
     const int missing = std::min(wanted_ - static_cast<int>(waiting.size()), MostAtOnce);
@@ -67,6 +70,12 @@ bool IndexDirManager::recycleIndexFile(const std::string& path) {
     std::vector<std::string> waiting;
     return list(waiting) && static_cast<int>(waiting.size()) < wanted_ &&
            disk_->move(path, folder_ + path.substr(path.rfind('/')));
+}
+
+void IndexDirManager::deleteOtherFile() {
+    std::vector<std::string> waiting, others;
+    if (isCard_) list(waiting, &others);
+    for (const std::string& path : others) disk_->remove(path);
 }
 
 }  // namespace vexcore

@@ -24,7 +24,7 @@ IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::share
     : RecordDirectory(settings, disk),
       fileSize_(settings.fileSize),
       pool_(disk, settings.fileSize, "NVR"),
-      indexes_(disk) {}
+      indexes_(disk, settings.kind) {}
 
 bool IndexedDirectory::maintain() {
     // Also after a failure that is over already, what was being recorded lacks its end.

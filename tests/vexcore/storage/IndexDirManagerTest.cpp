@@ -30,7 +30,7 @@ protected:
 
     const TempFolder folder_;
     const std::shared_ptr<LocalDisk> disk_ = std::make_shared<LocalDisk>(folder_ / "");
-    IndexDirManager indexes_{disk_};
+    IndexDirManager indexes_{disk_, DiskKind::Local};
 };
 
 }  // namespace
@@ -50,6 +50,16 @@ TEST_F(IndexDirManagerTest, HoldsOneForTenRecordings) {
     EXPECT_TRUE(indexes_.createIndexFile(folder_ / "c"));
     EXPECT_TRUE(indexes_.recycleIndexFile(folder_ / "b"));
     EXPECT_EQ(waiting(), 2);
+}
+
+TEST_F(IndexDirManagerTest, HoldsOneForEachRecordingOnACard) {
+    IndexDirManager card(disk_, DiskKind::Card);
+    EXPECT_EQ(card.preCreate(5), 5);
+    write("record/Index/notes.txt", "mine");
+    indexes_.deleteOtherFile();
+    EXPECT_EQ(waiting(), 6);
+    card.deleteOtherFile();
+    EXPECT_EQ(waiting(), 5);
 }
 
 TEST_F(IndexDirManagerTest, GivesNothingThatHoldsSomething) {
