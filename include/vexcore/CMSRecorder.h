@@ -4,17 +4,19 @@
 #include <string>
 
 #include "platform/Export.h"
+#include "vexcore/IAVConsumer.h"
 
 namespace vexcore {
 
+class AVDataEX;
 class AVFrameData;
 class RecordedCamera;
 
-/// Takes the frames of one camera that is recorded, from one thread. A record centre opens it.
-class VEXCORE_API CMSRecorder {
+/// Takes the frames of one camera that is recorded, from one thread. A record centre opens it, or RecordPolicyManager.
+class VEXCORE_API CMSRecorder : public IAVConsumer {
 public:
     CMSRecorder();
-    ~CMSRecorder();
+    ~CMSRecorder() override;
     CMSRecorder(const CMSRecorder&) = delete;
     CMSRecorder& operator=(const CMSRecorder&) = delete;
 
@@ -24,9 +26,17 @@ public:
     /// disks are too slow.
     int write(const AVFrameData* frame);
 
+    /// The same for a consumer of a stream: 0 as long as the recording is open, or the stream would leave it out.
+    int consume(AVData* frame) override;
+    /// Pictures only.
+    int consumeEx(const AVDataEX* frame);
+
 private:
-    friend class CMSRecordCenter;
+    friend class AVConsumerManager;
     friend class Recorder;
+    friend class RecordPolicyManager;
+    template <class Frame>
+    int take(const Frame* frame);
     void setConnection(int code);
     void setOtherDevice(const std::string& id);
     bool wantsAudio() const;

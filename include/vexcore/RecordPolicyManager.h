@@ -15,7 +15,9 @@
 
 namespace vexcore {
 
+class CMSRecorder;
 class IAlarmListenerEx;
+class IDataResourceManager;
 class IRecordStateListener;
 class RecordedCamera;
 
@@ -70,8 +72,11 @@ public:
 
     /// 0, or -734 for a device id or an address that no folder can be named after. The policy's disk group, days
     /// and sound count from now on, and not those with which a centre opened the camera; its stream is what it is
-    /// opened with. Of the device only the address counts, and only when the camera has none.
+    /// opened with. Of the device only the address counts, and only when the camera has none; but if there is an
+    /// IDataResourceManager, it is asked for the pictures of a device that has an address.
     int setRecordPolicy(const RecordInfo& camera, const RecordPolicy& policy, const DeviceBaseInfo& device = {});
+    /// Lets the recorder take the frames of a camera that has a policy. False without one.
+    bool getFrameQueue(const RecordInfo& camera, CMSRecorder& recorder) const;
     /// What has come is still stored.
     void closeRecord(const RecordInfo& camera);
     void closeAllRecord();
@@ -104,6 +109,10 @@ public:
     /// False for no address. Recordings go on under the new one.
     bool updateDeviceIP(const char* deviceId, const DeviceBaseInfo& device);
 
+    /// Borrowed: an application that connects to the cameras itself, while they are wanted. Null is none; once it is
+    /// removed, none of its calls is running any more.
+    void setDataResourceManager(IDataResourceManager* manager);
+
     // Listeners are borrowed and may call anything here. Once they are removed, none of their calls is running any
     // more.
     /// Null removes it.
@@ -112,8 +121,12 @@ public:
     void clearRecordServiceListeners();
     /// Bytes a second that all cameras together may send before an alarm tells of it; 0 is any.
     void setSpeedAlarmThreshold(int bytes);
+    /// Bytes a second that a camera has sent, measured every three minutes; 0 before that, -1 for an unknown one.
+    int getSpeed(const RecordInfo& camera) const;
     /// How many cameras there will be: with few, each one that is opened later may wait longer for a slow disk.
     void setMaxChannelNum(int cameras);
+    /// Nothing depends on it.
+    void setServiceManagerFlag(unsigned char) {}
 
 private:
     friend class CMSRecordCenter;

@@ -55,7 +55,8 @@ TEST(Exports, AreWhatApplicationsMeet) {
         })) << symbol;
     }
     for (const std::string& name : wanted) {
-        if (name.ends_with("Listener")) continue;  // applications write them; the library holds no code of theirs
+        // Applications write them; the library holds no code of theirs.
+        if (name.ends_with("Listener") || name == "vexcore::IDataResourceManager") continue;
         EXPECT_TRUE(std::any_of(exports.begin(), exports.end(), [&](const auto& s) { return belongsTo(s, name); }))
             << name << " is missing";
     }

@@ -68,7 +68,7 @@ int CMSRecordCenter::openRecord(const char* deviceId, const char* deviceIp, int 
     if (manager().find(camera) != nullptr) return Result::RunsAlready;
     const int result = manager().setRecordPolicy(camera, allTheTime(diskGroupId, saveDays));
     if (result != 0) return result;
-    recorder.camera_ = manager().find(camera);
+    manager().getFrameQueue(camera, recorder);
     const std::lock_guard guard(state_->mutex);
     state_->opened.push_back(camera);
     return 0;

@@ -19,6 +19,17 @@ int CMSRecorder::write(const AVFrameData* frame) {
     return camera->push(data);
 }
 
+int CMSRecorder::consume(AVData* frame) { return take(frame); }
+int CMSRecorder::consumeEx(const AVDataEX* frame) { return take(frame); }
+
+template <class Frame>
+int CMSRecorder::take(const Frame* frame) {
+    const auto camera = camera_.lock();
+    if (camera == nullptr || camera->isClosed()) return -1;
+    if (frame != nullptr) camera->push(*frame);
+    return 0;
+}
+
 void CMSRecorder::setConnection(int code) {
     if (const auto camera = camera_.lock()) camera->setConnection(code);
 }

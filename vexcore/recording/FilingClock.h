@@ -6,7 +6,7 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
-#include "vexcore/AVData.h"
+#include "vexcore/AVDescription.h"
 #include "vexcore/storage/RecordDirectories.h"
 
 namespace vexcore {
@@ -18,7 +18,7 @@ class FilingClock {
 public:
     explicit FilingClock(const RecordDirectories& directories) : directories_(directories) {}
 
-    std::int64_t timeOf(const AVData& frame) {
+    std::int64_t timeOf(const AVDescription& frame) {
         const std::int64_t time = frame.getTimeStamp();
         if (!frame.isVideo()) return time + ahead_;
         const bool isNext = frame.getSequenceId() == std::exchange(number_, frame.getSequenceId()) + 1;

@@ -11,6 +11,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
+#include "vexcore/recording/AVConsumerManager.h"
 #include "vexcore/recording/BackupServiceListener.h"
 #include "vexcore/recording/DirectoryReport.h"
 #include "vexcore/recording/RecordListeners.h"
@@ -86,6 +87,7 @@ struct RecordPolicyManager::State {
     Cameras cameras;
     std::vector<RecordDirInfo> named;  // directories
 
+    AVConsumerManager consumers{[this] { return all(); }, listeners};
     SleeperThread clock{"RecordPolicyThread", [this] { return followClock(); }};
 
     State() { directories.setListener(&listeners); }
@@ -96,6 +98,7 @@ struct RecordPolicyManager::State {
     std::shared_ptr<RecordedCamera> findOrAdd(const RecordInfo& info);
     void update(RecordedCamera& camera, const Change& change);
     void updateDevice(const char* deviceId, const Change& change);
+    int stateOf(const RecordedCamera& camera);
 
     std::int64_t followClock();
     std::int64_t measure(const Cameras& present);
@@ -141,25 +144,29 @@ void RecordPolicyManager::State::updateDevice(const char* deviceId, const Change
     }
 }
 
+int RecordPolicyManager::State::stateOf(const RecordedCamera& camera) {
+    const int connection = consumers.getSourceState(camera);
+    return connection != 0 ? connection : camera.state();
+}
+
 /// Tells how long nothing changes by itself.
 std::int64_t RecordPolicyManager::State::followClock() {
     const Cameras present = all();
     std::int64_t next = measure(present);
     for (const auto& camera : present) next = std::min(next, camera->update({}));
+    consumers.wake();
     return next;
 }
 
-/// Looks whether the cameras send more than somebody allows.
+/// How much the cameras send, and whether that is more than somebody allows.
 std::int64_t RecordPolicyManager::State::measure(const Cameras& present) {
     const std::int64_t now = quenor::Clock::steady(), passed = now - lastMeasure;
-    const int allowed = speedThreshold;
-    if (allowed == 0) return SleeperThread::Long;
     if (passed < BetweenMeasures) return BetweenMeasures - passed;
-    std::int64_t received = 0;
-    for (const auto& camera : present) received += camera->takeReceived();
-    const std::int64_t speed = received * Second / passed;
-    const bool isFirst = std::exchange(lastMeasure, now) == 0;
-    if (!isFirst && speed > allowed) listeners.onSpeed(speed);
+    lastMeasure = now;
+    std::int64_t speed = 0;
+    for (const auto& camera : present) speed += camera->measure();
+    const int allowed = speedThreshold;
+    if (allowed != 0 && speed > allowed) listeners.onSpeed(speed);
     return BetweenMeasures;
 }
 
@@ -181,6 +188,7 @@ RecordPolicyManager* RecordPolicyManager::getInstance() {
             RecordPolicyManager& manager = *getInstance();
             manager.stopPolicyService();
             manager.uninitPolicyService();
+            manager.state_->consumers.stop();
             manager.state_->directories.stop();
             manager.state_->listeners.stop();
         }
@@ -226,6 +234,7 @@ void RecordPolicyManager::stopPolicyService() {
     state_->backup.stop();
     state_->finish();
     state_->clock.stop();
+    state_->consumers.release();
     PolicyLog.write("", "stopPolicyService, end");
 }
 
@@ -278,9 +287,11 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     if (source.deviceId.empty() || sourceFolderName(source).empty()) return Result::InvalidDevice;
 
     const int oldGroup = state_->directories.groupOf(source).value_or(policy.getDiskGroupId());
-    state_->directories.setPolicy({source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays()});
+    state_->directories.setPolicy(
+        {source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays(), policy.getIsRedundancy()});
     const auto camera = state_->findOrAdd(named);
     camera->wantAudio(policy.isRecordAudioOpened());
+    if (*device.getDeviceIP() != '\0') camera->demand(device, policy.getStreamId());
     if (oldGroup != policy.getDiskGroupId()) camera->service().reopen();
     state_->update(*camera, [&](RecordReasons& reasons) {
         reasons.setPolicy(policy.getScheduleRecordPolicy(), policy.getAlarmRecordPolicy());
@@ -295,6 +306,12 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     return 0;
 }
 
+bool RecordPolicyManager::getFrameQueue(const RecordInfo& info, CMSRecorder& recorder) const {
+    const auto camera = find(info);
+    recorder.camera_ = camera;
+    return camera != nullptr;
+}
+
 void RecordPolicyManager::closeRecord(const RecordInfo& info) {
     const auto camera = find(info);
     if (camera == nullptr) return;
@@ -304,6 +321,7 @@ void RecordPolicyManager::closeRecord(const RecordInfo& info) {
     }
     logChange("closeRecord", info);
     camera->close();  // its disks' policy stays, for what is still to be stored and for how long all of it is kept
+    state_->consumers.wake();
 }
 
 void RecordPolicyManager::closeAllRecord() {
@@ -373,7 +391,7 @@ bool RecordPolicyManager::isRecording(const RecordInfo& info) const {
 
 int RecordPolicyManager::getSourceRecordState(const RecordInfo& info) const {
     const auto camera = find(info);
-    return camera == nullptr ? StoringJob::Idle : camera->state();
+    return camera == nullptr ? StoringJob::Idle : state_->stateOf(*camera);
 }
 
 int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) const {
@@ -382,7 +400,7 @@ int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) co
         RecordState& state = states.emplace_back();
         state.setDeviceId(camera->info().getDeviceId());
         state.setCameraId(camera->info().getCameraId());
-        state.setState(camera->state());
+        state.setState(state_->stateOf(*camera));
     }
     return 0;
 }
@@ -391,9 +409,14 @@ bool RecordPolicyManager::updateDeviceIP(const char* deviceId, const DeviceBaseI
     const auto address = quenor::checkIPAddress(device.getDeviceIP());
     if (deviceId == nullptr || !address) return false;
     for (const auto& camera : state_->all()) {
-        if (std::string(deviceId) == camera->info().getDeviceId()) camera->service().setAddress(address->address);
+        if (std::string(deviceId) == camera->info().getDeviceId()) camera->setAddress(address->address);
     }
+    state_->consumers.wake();
     return true;
+}
+
+void RecordPolicyManager::setDataResourceManager(IDataResourceManager* manager) {
+    state_->consumers.setDataResourceManager(manager);
 }
 
 void RecordPolicyManager::setRecordStateCallback(IRecordStateListener* listener) {
@@ -407,6 +430,10 @@ void RecordPolicyManager::clearRecordServiceListeners() { state_->listeners.clea
 void RecordPolicyManager::setSpeedAlarmThreshold(int bytes) {
     state_->speedThreshold = bytes;
     state_->clock.wake();
+}
+int RecordPolicyManager::getSpeed(const RecordInfo& info) const {
+    const auto camera = find(info);
+    return camera == nullptr ? -1 : camera->speed();
 }
 void RecordPolicyManager::setMaxChannelNum(int cameras) { state_->mostCameras = cameras; }
 

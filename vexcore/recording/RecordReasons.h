@@ -52,6 +52,8 @@ public:
 
     /// How much of the time before a start is wanted.
     int secondsBefore() const;
+    /// Whether pictures have to be there when something happens.
+    bool isAwaited() const { return alarms_.isAlarmRecordOpened() || secondsBefore() > 0; }
 
 private:
     struct Entry {

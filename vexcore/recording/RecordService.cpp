@@ -38,8 +38,9 @@ std::shared_ptr<StoringJob> RecordService::job() const {
     return job_;
 }
 
-int RecordService::push(const AVData& frame) {
-    AVData filed;
+template <class Frame>
+int RecordService::file(const Frame& frame) {
+    Frame filed;
     filed = frame;
     filed.setTimeStamp(clock_.timeOf(frame));
     if (frame.isKeyFrame() && FilingClock::isSummerTime(filed.getTimeStamp())) filed.setDaylightSavingTime(1);
@@ -54,6 +55,8 @@ int RecordService::push(const AVData& frame) {
     if (job->queue().takeNews()) job->wake();
     return result;
 }
+template int RecordService::file(const AVData&);
+template int RecordService::file(const AVDataEX&);
 
 void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool isLocked) {
     const bool hadReason = hasReason_.exchange(!reasons.empty());

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "vexcore/AVData.h"
+#include "vexcore/AVDataEX.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/recording/FilingClock.h"
 #include "vexcore/recording/RecordAbnormalDetection.h"
@@ -32,7 +33,8 @@ public:
     RecordService& operator=(const RecordService&) = delete;
 
     /// From one thread at a time. 0, or what the queue says of a frame that it refuses.
-    int push(const AVData& frame);
+    int push(const AVData& frame) { return file(frame); }
+    int push(const AVDataEX& frame) { return file(frame); }
 
     /// From one thread at a time. The camera is recorded while there are any; then the recording ends with what has
     /// come so far. What is recorded while it is locked makes no room for other recordings.
@@ -55,6 +57,8 @@ public:
     RecordServiceStatus getStatus() const;
 
 private:
+    template <class Frame>
+    int file(const Frame& frame);
     std::shared_ptr<StoringJob> job() const;
     int onAlarm(const AlarmInfoEx& alarm) override;
 

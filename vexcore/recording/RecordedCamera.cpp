@@ -2,11 +2,16 @@
 
 #include <utility>
 
+#include "platform/TimeUnits.h"
+
 namespace vexcore {
 
-int RecordedCamera::push(const AVData& frame) {
-    received_ += frame.getDataLength();
-    return service_.push(frame);
+int RecordedCamera::measure() {
+    constexpr std::int64_t Shortest = 10 * quenor::Second;  // or a single key picture would look like a flood
+    const std::int64_t now = quenor::Clock::steady(), passed = now - lastMeasure_;
+    if (passed < Shortest) return speed_;
+    lastMeasure_ = now;
+    return speed_ = static_cast<int>(received_.exchange(0) * quenor::Second / passed);
 }
 
 void RecordedCamera::setConnection(int code) {
@@ -22,6 +27,27 @@ void RecordedCamera::setOtherDevice(const std::string& id) {
 int RecordedCamera::state() const {
     const int connection = connection_;
     return connection != 0 ? connection : service_.getState();
+}
+
+void RecordedCamera::demand(const DeviceBaseInfo& device, int streamId) {
+    const std::lock_guard guard(mutex_);
+    ++demand_.number;
+    demand_.device = device;
+    demand_.streamId = streamId;
+}
+
+void RecordedCamera::setAddress(const std::string& ip) {
+    service_.setAddress(ip);
+    const std::lock_guard guard(mutex_);
+    demand_.device.setDeviceIP(ip.c_str());
+}
+
+RecordedCamera::Demand RecordedCamera::getDemand() const {
+    const std::lock_guard guard(mutex_);
+    Demand demand = demand_;
+    demand.isRecorded = !followed_.empty();
+    demand.isAwaited = reasons_.isAwaited();
+    return demand;
 }
 
 std::int64_t RecordedCamera::update(const std::function<void(RecordReasons&)>& change) {

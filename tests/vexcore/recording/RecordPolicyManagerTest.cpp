@@ -15,11 +15,13 @@
 #include "platform/TimeUnits.h"
 #include "tests/TempFolder.h"
 #include "tests/vexcore/recording/TestPictures.h"
+#include "vexcore/AVDataEX.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/CMSRecordCenter.h"
 #include "vexcore/CMSRecordRetriever.h"
 #include "vexcore/CMSRecordSearcher.h"
 #include "vexcore/IAlarmListenerEx.h"
+#include "vexcore/IDataResourceManager.h"
 #include "vexcore/IRecordStateListener.h"
 
 using namespace vexcore;
@@ -280,7 +282,64 @@ TEST_F(Recorded, WithAnAlarmWhenCamerasSendTooMuch) {
         send(1);
         clock_.advance(200 * Second);
     }
+    EXPECT_GT(manager().getSpeed(camera_), 10);
+    EXPECT_EQ(manager().getSpeed({"gate", "", 2}), -1);
     manager().setSpeedAlarmThreshold(0);
+}
+
+/// An application that has a camera itself, and sends its frames when they are wanted.
+class OwnCamera : public IDataResourceManager {
+public:
+    OwnCamera() { manager().setDataResourceManager(this); }
+    ~OwnCamera() override { manager().setDataResourceManager(nullptr); }
+    std::shared_ptr<CMSRecorder> await() {
+        isWanted_.wait(false);
+        return recorder_;
+    }
+
+private:
+    bool startCapture(const RecordInfo&, const DeviceBaseInfo&, int,
+                      const std::shared_ptr<CMSRecorder>& recorder) override {
+        recorder_ = recorder;
+        return true;
+    }
+    int startVideo(const RecordInfo&) override {
+        isWanted_ = true;
+        isWanted_.notify_all();
+        return 0;
+    }
+    bool stopVideo(const RecordInfo&) override { return true; }
+    void removeSource(const RecordInfo&) override {}
+    void clearSources() override {}
+
+    std::shared_ptr<CMSRecorder> recorder_;
+    std::atomic<bool> isWanted_{false};
+};
+
+TEST_F(Recorded, FromAnApplicationsOwnCamera) {
+    centre_->closeRecord("gate", "10.0.0.5", 1);
+    EXPECT_FALSE(manager().getFrameQueue(camera_, recorder_));
+    OwnCamera own;
+    RecordPolicy policy;
+    policy.setDiskGroupId(Group);
+    policy.setScheduleRecordPolicy(allTheTime());
+    DeviceBaseInfo device;
+    device.setDeviceIP("10.0.0.5");
+    EXPECT_EQ(manager().setRecordPolicy(camera_, policy, device), 0);
+    const auto recorder = own.await();
+    for (int i = 0; i < 25; ++i) EXPECT_EQ(recorder->consume(&pictures_.next()), 0);
+    for (int i = 0; i < 25; ++i) {
+        const AVData& picture = pictures_.next();
+        AVDataEX inPieces;
+        inPieces.setDescription(picture);
+        inPieces.setData({{picture.getData(), 50}, {picture.getData() + 50, picture.getDataLength() - 50}});
+        EXPECT_EQ(recorder->consumeEx(&inPieces), 0);
+    }
+    EXPECT_TRUE(manager().getFrameQueue(camera_, recorder_));
+    send(1);
+    manager().closeRecord(camera_);
+    EXPECT_EQ(recorder->consume(&pictures_.next()), -1);
+    EXPECT_EQ(play(), range(0, 75));
 }
 
 TEST_F(Recorded, NowhereWithoutDirectories) {

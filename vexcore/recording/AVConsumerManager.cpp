@@ -1,0 +1,121 @@
+#include "vexcore/recording/AVConsumerManager.h"
+
+#include <algorithm>
+
+#include "platform/TimeUnits.h"
+#include "vexcore/storage/RecordConversion.h"
+
+namespace vexcore {
+
+void AVConsumerManager::setDataResourceManager(IDataResourceManager* manager) {
+    manager_.set(nullptr);
+    ++managers_;
+    if (manager == nullptr) return;
+    manager->setRecordServiceListenerManager(this);
+    manager->setRecordStateListenerHandler(this);
+    manager_.set(manager);
+    thread_.start();
+    wake();
+}
+
+void AVConsumerManager::release() {
+    isReleased_ = true;
+    wake();
+}
+
+/// Each call by itself, so that whoever takes the manager away waits for no more than one.
+template <class Call>
+void AVConsumerManager::call(Call call) {
+    manager_.call([&](IDataResourceManager& manager) {
+        if (managers_ == known_ && !thread_.isStopping()) call(manager);
+    });
+}
+
+std::int64_t AVConsumerManager::work() {
+    const int present = managers_;
+    if (std::exchange(known_, present) != present) sources_.clear();
+    const bool isReleased = isReleased_.exchange(false);  // asked first: then the old cameras have gone
+    const Cameras cameras = getCameras_();
+    removeGone(cameras);
+    if (isReleased) call([](IDataResourceManager& manager) { manager.release(); });
+    addNew(cameras);
+    bool isDone = true;
+    for (Source& source : sources_)
+        call([&](IDataResourceManager& manager) { isDone = follow(manager, source) && isDone; });
+    return isDone ? SleeperThread::Long : quenor::Second;
+}
+
+void AVConsumerManager::removeGone(const Cameras& present) {
+    if (present.empty() && !sources_.empty()) {
+        call([](IDataResourceManager& manager) { manager.clearSources(); });
+        sources_.clear();
+    }
+    std::erase_if(sources_, [&](const Source& source) {
+        if (std::find(present.begin(), present.end(), source.camera) != present.end()) return false;
+        call([&](IDataResourceManager& manager) {
+            if (source.hasVideo) manager.stopVideo(source.camera->info());
+            manager.removeSource(source.camera->info());
+        });
+        return true;
+    });
+}
+
+void AVConsumerManager::addNew(const Cameras& present) {
+    for (const auto& camera : present) {
+        const auto isThis = [&](const Source& source) { return source.camera == camera; };
+        if (camera->getDemand().number == 0 || std::any_of(sources_.begin(), sources_.end(), isThis)) continue;
+        Source& source = sources_.emplace_back();
+        source.camera = camera;
+        source.recorder = std::make_shared<CMSRecorder>();
+        source.recorder->camera_ = camera;
+    }
+}
+
+/// False when it has to be tried again.
+bool AVConsumerManager::follow(IDataResourceManager& manager, Source& source) {
+    const RecordInfo& camera = source.camera->info();
+    const RecordedCamera::Demand wanted = source.camera->getDemand();
+    const std::string address = wanted.device.getDeviceIP();
+    if (source.demand != wanted.number) {
+        if (!manager.startCapture(camera, wanted.device, wanted.streamId, source.recorder)) return false;
+        source.demand = wanted.number;
+        source.address = address;
+    }
+    if (std::exchange(source.address, address) != address) manager.updateDeviceAddress(camera, wanted.device);
+    if (std::exchange(source.isAwaited, wanted.isAwaited) != wanted.isAwaited)
+        wanted.isAwaited ? manager.openAlarmRecord(camera) : manager.closeAlarmRecord(camera);
+
+    const bool needsVideo = wanted.isRecorded || wanted.isAwaited;
+    if (needsVideo && !source.hasVideo && manager.startVideo(camera) != 0) return false;
+    if (!needsVideo && source.hasVideo) manager.stopVideo(camera);
+    source.hasVideo = needsVideo;
+    source.hasAudio = source.hasAudio && needsVideo;
+    const bool needsAudio = needsVideo && source.camera->wantsAudio();
+    if (std::exchange(source.hasAudio, needsAudio) != needsAudio)
+        needsAudio ? manager.startAudio(camera) : manager.stopAudio(camera);
+    if (!std::exchange(source.isRecorded, wanted.isRecorded) && wanted.isRecorded)
+        manager.setAVRecorderParam(camera, wanted.streamId);
+    return true;
+}
+
+int AVConsumerManager::getSourceState(const RecordedCamera& camera) {
+    int state = 0;
+    if (camera.getDemand().number != 0)
+        manager_.call([&](IDataResourceManager& manager) { state = manager.getSourceState(camera.info()); });
+    return state;
+}
+
+int AVConsumerManager::onAlarm(const AlarmInfoEx& alarm) {
+    notices_.postAlarm(alarm);
+    return 0;
+}
+
+int AVConsumerManager::onRecordState(const char* deviceId, int cameraId, int state) {
+    const RecordInfo named(deviceId, "", cameraId);
+    for (const auto& camera : getCameras_()) {
+        if (isSameCamera(camera->info(), named)) camera->setConnection(state);
+    }
+    return 0;
+}
+
+}  // namespace vexcore
