@@ -11,8 +11,6 @@
 namespace vexcore {
 namespace {
 
-constexpr std::size_t LargestPicture = 10'485'759;
-
 int policyTypeOf(const std::vector<RecordReason>& reasons) {
     constexpr int ByPlan = 1, ForAlarm = 2, ByHand = 4;
     int bits = 0;

@@ -14,6 +14,8 @@ namespace vexcore {
 /// itself only records.
 class SnapshotStorage {
 public:
+    static constexpr int LargestPicture = 10'485'759;
+
     /// The directories are those of makeSnapshotDirectory.
     explicit SnapshotStorage(RecordDirectories& directories) : directories_(directories) {}
     ~SnapshotStorage() { close(); }

@@ -6,10 +6,12 @@
 #include "vexcore/AVDataEX.h"
 #include "vexcore/EncoderType.h"
 #include "vexcore/media/IAVDataPackager.h"
+#include "vexcore/pictures/SnapshotStorage.h"
 
 namespace vexcore {
 
-/// Leaves the pictures of an MJPEG stream as they are, and packs nothing else.
+/// Leaves the pictures of an MJPEG stream as they are, and packs nothing else. One that is too large to be stored would
+/// hold up all that follow.
 class PicturePackager : public IAVDataPackager {
 public:
     bool reset() override { return true; }
@@ -34,7 +36,9 @@ public:
 private:
     template <class Frame>
     static int lengthOf(const Frame& frame) {
-        return frame.isVideo() && frame.getEncoderType() == EncoderType::MJPEG ? frame.getDataLength() : 0;
+        const bool isPicture = frame.isVideo() && frame.getEncoderType() == EncoderType::MJPEG;
+        const int length = frame.getDataLength();
+        return isPicture && length <= SnapshotStorage::LargestPicture ? length : 0;
     }
 };
 

@@ -21,11 +21,11 @@ void note(StoringJob& job, const char* change, const Reasons& reasons, const Rea
 }  // namespace
 
 RecordService::RecordService(const RecordInfo& source, RecordDirectories& directories, RecordThreads& threads,
-                             RecordNotices& notices, std::size_t memory)
+                             RecordNotices& notices, std::size_t memory, TSFrameQueue::Frames frames)
     : notices_(notices),
       clock_(directories),
       threads_(threads),
-      job_(std::make_shared<StoringJob>(source, directories, notices, memory)) {
+      job_(std::make_shared<StoringJob>(source, directories, notices, memory, frames)) {
     overflow_.setRecordInfo(source);
     overflow_.setListener(this);
     threads.add(job_);
@@ -68,9 +68,7 @@ void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool is
         job->queue().stop();
     } else {
         if (!hadReason) job->begin();
-        AlarmMarks marks;
-        for (const RecordReason& reason : reasons) marks.add(reason.majorType, reason.minorType);
-        job->queue().record(marks, isLocked);
+        job->queue().record(reasons, isLocked);
     }
     job->wake();
 }

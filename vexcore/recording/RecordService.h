@@ -24,9 +24,12 @@ class StoringJob;
 /// Records one camera: keeps its last seconds and stores them while there is a reason. No call waits for a disk.
 class RecordService : private IAlarmListenerEx {
 public:
-    /// What it borrows has to outlive the threads. So many bytes of frames may wait in any case.
+    /// What it borrows has to outlive the threads. So many bytes of frames may wait in any case. A program that wants
+    /// the pictures of an MJPEG stream one by one says so, and gives directories for pictures; the library only
+    /// records.
     RecordService(const RecordInfo& source, RecordDirectories& directories, RecordThreads& threads,
-                  RecordNotices& notices, std::size_t memory = frameQueueMemorySize(32));
+                  RecordNotices& notices, std::size_t memory = frameQueueMemorySize(32),
+                  TSFrameQueue::Frames frames = TSFrameQueue::Frames::Packed);
     /// Ends the recording; the threads store the rest of it.
     ~RecordService() override;
     RecordService(const RecordService&) = delete;

@@ -35,7 +35,7 @@ StoringJob::StoringJob(const RecordInfo& source, RecordDirectories& directories,
       number_(number),
       directories_(directories),
       source_(source),
-      storage_(directories, *this),
+      storage_(createRecordStorage(queue_->frames(), directories, *this)),
       notices_(notices),
       log_(openLog("RecordService", source)),
       queueLog_(openLog("FrameQueueCache", source)),
@@ -150,7 +150,7 @@ int StoringJob::store(FrameGroup& group) {
     ++writes_;
     if (lastLogged_ == RecordServiceStatus::NoData) logOnce(HasData, "front data succeed");
     if (!isOpen_) {
-        const int result = storage_.open(sourceOf(source()), isBackup_);
+        const int result = storage_->open(sourceOf(source()), isBackup_);
         if (result != 0) logOnce(result, "open storage failed");
         if (result != 0) return result;
         isOpen_ = true;
@@ -158,9 +158,8 @@ int StoringJob::store(FrameGroup& group) {
     // It builds on what was stored last, maybe by the recording before.
     group.block.continues = !group.block.isKey && !lacksPictures_;
     lastData_ = quenor::Clock::steady();
-    storage_.setLocked(group.isLocked);
     waitsSince_ = lastData_;
-    const int result = storage_.write(group.block);
+    const int result = storage_->write(group);
     waitsSince_ = 0;
     turn_.lastWrite = quenor::Clock::steady() - lastData_;
     turn_.duration += turn_.lastWrite;
@@ -205,7 +204,7 @@ void StoringJob::changeRecording(int next) {
 
 void StoringJob::closeFile() {
     waitsSince_ = quenor::Clock::steady();
-    storage_.close();
+    storage_->close();
     waitsSince_ = 0;
     isOpen_ = false;
 }

@@ -6,11 +6,10 @@
 
 #include "base/log/ModuleLog.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/recording/IRecordStorage.h"
 #include "vexcore/recording/RecordAbnormalDetection.h"
 #include "vexcore/recording/RecordNotices.h"
 #include "vexcore/recording/RecordThreads.h"
-#include "vexcore/recording/TSFrameQueue.h"
-#include "vexcore/storage/RecordStorage.h"
 
 namespace vexcore {
 
@@ -18,8 +17,9 @@ namespace vexcore {
 /// as long as the recording lasts and ten seconds more.
 class StoringJob : public RecordJob, private HeldFrames {
 public:
-    StoringJob(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices, std::size_t memory)
-        : StoringJob(source, directories, notices, std::make_shared<TSFrameQueue>(memory), 0) {}
+    StoringJob(const RecordInfo& source, RecordDirectories& directories, RecordNotices& notices, std::size_t memory,
+               TSFrameQueue::Frames frames)
+        : StoringJob(source, directories, notices, std::make_shared<TSFrameQueue>(memory, frames), 0) {}
 
     TSFrameQueue& queue() const { return *queue_; }
 
@@ -82,7 +82,7 @@ private:
     std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false};
 
     // Only the thread that does the job uses these.
-    RecordStorage storage_;
+    const std::unique_ptr<IRecordStorage> storage_;
     RecordNotices& notices_;
     const quenor::ModuleLog log_, queueLog_, frameLog_;
     int recording_ = 0;

@@ -169,7 +169,10 @@ void TSFrameQueue::endGroup() {
 void TSFrameQueue::mark(FrameGroup& group) const {
     group.recording = recording_;
     group.isLocked = group.isLocked || isLocked_;
-    group.block.alarms.add(alarms_);
+    for (const RecordReason& reason : reasons_) {
+        auto& known = group.reasons;
+        if (std::find(known.begin(), known.end(), reason) == known.end()) known.push_back(reason);
+    }
 }
 
 /// Moves the times in the packets to where the file that is written has come.
@@ -185,9 +188,9 @@ void TSFrameQueue::setSecondsBefore(int seconds) {
     before_ = seconds * Second;
 }
 
-void TSFrameQueue::record(const AlarmMarks& alarms, bool isLocked) {
+void TSFrameQueue::record(const std::vector<RecordReason>& reasons, bool isLocked) {
     const std::lock_guard guard(mutex_);
-    alarms_ = alarms;
+    reasons_ = reasons;
     isLocked_ = isLocked;
     if (recording_ == 0) recording_ = ++lastRecording_;
     if (growing_ != nullptr) mark(*growing_);
@@ -312,6 +315,7 @@ void TSFrameQueue::recycle(std::unique_ptr<FrameGroup> group) {
     size_ -= group->size;
     group->size = 0;
     group->pictures = group->recording = 0;
+    group->reasons.clear();
     group->isLocked = false;
     group->block = {};
     spare_ = std::move(group);

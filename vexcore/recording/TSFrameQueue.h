@@ -10,6 +10,7 @@
 
 #include "vexcore/media/IAVDataPackager.h"
 #include "vexcore/recording/StreamWatch.h"
+#include "vexcore/storage/RecordReason.h"
 #include "vexcore/storage/RecordStorage.h"
 
 namespace vexcore {
@@ -22,6 +23,7 @@ std::size_t frameQueueMemorySize(int cameras);
 struct FrameGroup {
     RecordBlock block;
     int recording = 0;  // the one that it belongs to
+    std::vector<RecordReason> reasons;
     bool isLocked = false;
 
     std::shared_ptr<std::uint8_t[]> memory;
@@ -46,6 +48,7 @@ public:
     /// So many bytes may wait in any case. Of a camera that sends more, five seconds may wait for the disk besides
     /// those before a recording.
     explicit TSFrameQueue(std::size_t memory, Frames frames = Frames::Packed);
+    Frames frames() const { return frames_; }
 
     enum Result { Taken = 0, Empty = 1, Useless = -1, NoRoom = -2 };
     /// Packs the frame, whose time is in microseconds. What waits for the disk never goes to make room: the frame is
@@ -54,8 +57,8 @@ public:
     int push(const AVDataEX& frame);  // pictures only
 
     void setSecondsBefore(int seconds);
-    /// What is held and what comes belongs to a recording, with these marks from now on.
-    void record(const AlarmMarks& alarms, bool isLocked);
+    /// What is held and what comes belongs to a recording, for these reasons from now on.
+    void record(const std::vector<RecordReason>& reasons, bool isLocked);
     /// What has come so far ends the recording.
     void stop();
 
@@ -117,7 +120,7 @@ private:
 
     int storer_ = 0;
     int recording_ = 0, lastRecording_ = 0;
-    AlarmMarks alarms_;
+    std::vector<RecordReason> reasons_;
     bool isLocked_ = false;
     bool hasNews_ = false;
     std::int64_t before_ = 0;

@@ -9,6 +9,8 @@
 #include "platform/DiskFault.h"
 #include "tests/vexcore/recording/TestDisks.h"
 #include "vexcore/media/TransportReader.h"
+#include "vexcore/pictures/SnapshotDirectory.h"
+#include "vexcore/pictures/SnapshotSearch.h"
 #include "vexcore/storage/RecordSearch.h"
 
 using namespace vexcore;
@@ -286,6 +288,41 @@ TEST(RecordService, NeverWaitsForADisk) {
     }
     disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
+}
+
+TEST(RecordService, StoresPicturesOneByOne) {
+    TestDisks others({});
+    const auto disk = std::make_shared<LocalDisk>(others.folder / "");
+    RecordDirectories directories([&](const DirectorySettings& settings) {
+        const auto directory = std::make_shared<SnapshotDirectory>(settings, disk);
+        directory->turn(nullptr);
+        return directory;
+    });
+    const RecordInfo source("gate", "10.0.0.5", 1);
+    directories.setPolicy({sourceOf(source)});
+    DirectorySettings settings;
+    settings.root = disk->root();
+    directories.setDirectories({settings});
+    TestPictures pictures(now());
+    {
+        RecordService service(source, directories, *others.threads, others, 1 << 20, TSFrameQueue::Frames::Pictures);
+        service.setSecondsBefore(1);
+        for (int i = 0; i < 100; ++i) {
+            if (i == 75) service.setReasons({{2, 7}}, false);  // an alarm that recordings don't know
+            AVData picture;
+            picture = pictures.next();
+            picture.setEncoderType(EncoderType::MJPEG);
+            ASSERT_EQ(service.push(picture), 0);
+        }
+    }
+    others.threads.reset();
+    std::vector<StoredSnapshot> found;
+    EXPECT_EQ(searchSnapshots({disk}, {.policyTypes = 2}, found), 0);
+    ASSERT_EQ(found.size(), 26 + 25);
+    std::string picture;
+    EXPECT_EQ(readSnapshot({disk}, sourceOf(source), found.back().time, picture), 0);
+    EXPECT_EQ(picturesIn(picture), std::vector{99});
+    directories.stop();
 }
 
 /// The pictures that were being written when it was given up may be there twice.
