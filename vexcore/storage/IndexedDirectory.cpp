@@ -87,7 +87,7 @@ bool IndexedDirectory::planFiles() {
     const std::int64_t all = fits ? plannedSpace_ : std::min(space.free + held, space.total);
     const int files = static_cast<int>(all / 100 * 95 / fileSize_);
     // Only an application takes room away from recordings, not somebody else who fills the disk.
-    pool_.plan(fits ? files : std::max(files, pool_.madeCount()));
+    pool_.plan(files, fits);
     return true;
 }
 
@@ -198,11 +198,14 @@ void IndexedDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>
     for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
         const auto index = DayIndex::of(disk_, day, kind);
         const auto entries = index->read();
-        if (entries == nullptr && kind == IndexKind::Main) repair(day);  // it counts next time
+        // What can't be read of an entry may be what was locked. It counts next time.
+        const auto isUnsure = [&](const IndexEntry& entry) { return entry.isBroken && kind == IndexKind::Main; };
+        if (entries == nullptr ? kind == IndexKind::Main : std::any_of(entries->begin(), entries->end(), isUnsure))
+            repair(day);
         if (entries == nullptr) continue;
         for (const IndexEntry& entry : *entries) {
             const bool isGrowing = index->isGrowing() && &entry == &entries->back();
-            if (!entry.isLocked() && !isGrowing)
+            if (!entry.isLocked() && !isUnsure(entry) && !isGrowing)
                 records.push_back({day, kind, entry.head.fileName, entry.head.beginTime, entry.endTime()});
         }
     }

@@ -105,12 +105,12 @@ bool RecordPool::make() {
     return true;
 }
 
-/// Whether somebody else has filled the disk, so that a file didn't get its room. The process may lack descriptors,
-/// too.
+/// Whether somebody else has filled the disk, so that a file didn't get its room. Another program may just be making
+/// it, too, or the process lack descriptors.
 bool RecordPool::isFull(const std::string& path) const {
     quenor::DiskSpace space;
     return disk_->state() == Disk::Usable &&
-           (disk_->open(path, FileUse::Read) != nullptr || (disk_->space(space) && space.free < fileSize_));
+           (disk_->open(path, FileUse::Alone) != nullptr || (disk_->space(space) && space.free < fileSize_));
 }
 
 int RecordPool::shrink(int most) {
@@ -182,10 +182,13 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
         const Waiting waiting = file->second;
         const bool isThere = disk_->presenceOf(waiting.path) == Disk::Presence::Yes;
         // First emptied, then named: a file never holds one camera's pictures under another's name.
-        const bool isTaken =
-            isThere && disk_->clear(waiting.path, fileSize_) && disk_->move(waiting.path, path(waiting.number));
+        const bool isCleared = isThere && disk_->clear(waiting.path, fileSize_);
+        const bool isTaken = isCleared && disk_->move(waiting.path, path(waiting.number));
         const bool hasFailed = !isTaken && disk_->state() == Disk::Failed;
         if (isThere && !isTaken && !hasFailed && !canOpenFiles()) return Result::RecordIoError;
+        // The folder that it is for takes none, and no other file would fare better.
+        const bool waitsStill = isCleared && !isTaken && disk_->open(waiting.path, FileUse::Alone) != nullptr;
+        if (waitsStill && !hasFailed) return Result::RecordIoError;
         files.erase(file);
         count();
         if (isTaken) return 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -26,10 +27,14 @@ public:
     /// Whether the file is there that tells how many were made.
     bool hasMark() const { return hasMark_; }
 
-    /// How many files there should be, recorded ones included.
-    void plan(int files) { planned_ = files; }
+    /// How many files there should be, recorded ones included. Only where that is a limit, more of them are too many:
+    /// other programs make some, too.
+    void plan(int files, bool isLimit) {
+        planned_ = files;
+        limit_ = isLimit ? files : std::numeric_limits<int>::max();
+    }
     bool isMissingFiles() const { return made_ < planned_; }
-    int excess() const { return std::max(made_ - planned_, 0); }
+    int excess() const { return std::max(made_ - limit_, 0); }
     /// Makes up to so many of those that are missing, as long as nobody waits for one.
     void fill(int most);
     /// Deletes up to so many of those that wait. The number that went.
@@ -78,7 +83,7 @@ private:
     Files empty_, bin_;
     std::map<std::string, int> failures_;  // of files at which the disk failed
     std::minstd_rand random_;
-    std::atomic<int> free_{0}, made_{0}, planned_{0};
+    std::atomic<int> free_{0}, made_{0}, planned_{0}, limit_{std::numeric_limits<int>::max()};
     std::atomic<int> takers_{0};
     std::atomic<bool> hasMark_{false};
 };

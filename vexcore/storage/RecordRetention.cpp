@@ -33,12 +33,16 @@ void RecordRetention::learn(const std::string& note) {
     std::vector<std::string> lines;
     quenor::splitString(note, lines, "\n");
     const std::lock_guard guard(mutex_);
+    std::size_t told = 0;
     for (const std::string& line : lines) {
         int days = 0, camera = 0, device = 0;
         if (std::sscanf(line.c_str(), "%d %d%n", &days, &camera, &device) < 2 || line[device] != ' ') continue;
         Policy& policy = policies_[{line.substr(device + 1), camera}];
         if (!policy.isOwn) policy.days = days;
+        ++told;
     }
+    // Another disk may lie there now, or another recorder have written at the same moment.
+    hasNews_ |= told < policies_.size();
 }
 
 void RecordRetention::remember(Disk& disk, const std::string& folder) {

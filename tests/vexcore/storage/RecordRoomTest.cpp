@@ -36,7 +36,11 @@ public:
         if (path.ends_with(".index") && use == FileUse::Read) ++readIndexes;
         return LocalDisk::open(path, use);
     }
+    bool move(const std::string& from, const std::string& to) override {
+        return (closedFolder.empty() || to.find(closedFolder) == std::string::npos) && LocalDisk::move(from, to);
+    }
     std::atomic<int> readIndexes{0};
+    std::string closedFolder;  // takes no files, as one that belongs to somebody else
     std::atomic<bool> lacksDescriptors{false};
 };
 
@@ -308,6 +312,16 @@ TEST_F(RecordRoomTest, IsNotMadeWhileFilesCanNotBeOpened) {
     EXPECT_EQ(count(), 6);
 }
 
+TEST_F(RecordRoomTest, IsNotMadeForAFolderThatTakesNoFiles) {
+    start(6, 2);
+    ASSERT_EQ(record(1, 3), 0);
+    disk_->closedFolder = "/cam_10.0.0.5_2/";
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(record(2, 1, Noon + 100), Result::RecordIoError);
+    EXPECT_EQ(count(1), 3);
+    EXPECT_EQ(record(1, 3, Noon + 100), 0);
+    EXPECT_EQ(count(1), 6);
+}
+
 TEST_F(RecordRoomTest, IsNotMadeFromWhatAnotherProgramKeeps) {
     start(4, 0);
     const std::string records = folder_ / "record";
@@ -325,4 +339,9 @@ TEST_F(RecordRoomTest, IsNotMadeFromWhatAnotherProgramKeeps) {
     next.remember(*disk_, records);
     EXPECT_FALSE(next.makesRoom(sourceOf(2)));
     EXPECT_EQ(next.countCycling(), 2);
+    // Another disk learns it, too, when it takes the place of this one.
+    ASSERT_TRUE(std::filesystem::remove(records + "/policies"));
+    clock_.advance(61 * quenor::Second);
+    other.remember(*disk_, records);
+    EXPECT_TRUE(std::filesystem::exists(records + "/policies"));
 }

@@ -142,6 +142,25 @@ TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     EXPECT_EQ(recorder->record(5), 0);
 }
 
+TEST_F(RecordStorageTest, KeepsEvidenceWhoseIndexIsBroken) {
+    auto recorder = start(4, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(15), 0);
+    ASSERT_EQ(setRecordsLocked(recorder->disks, Gate, {Noon + 5, Noon + 6}, true), 0);
+    const auto index = DayIndex::of(recorder->disks[0], {folder_ / "a", "gate_1_10.0.0.5_3", "2024-01-01"});
+    const char nonsense = 7;
+    ASSERT_TRUE(recorder->disks[0]
+                    ->open(index->path(), FileUse::Change)
+                    ->write(&nonsense, 1, index->read()->front().items[1].place + 1));
+    ASSERT_EQ(recorder->record(100), 0);
+    recorder->storage.close();
+    recorder = start(4, {Gate}, {"a"});  // the index is whole again then
+    RecordQuery locked;
+    locked.onlyLocked = true;
+    const auto segments = segmentsOf(recorder->disks, locked);
+    ASSERT_EQ(segments.size(), 1);
+    EXPECT_EQ(segments[0].begin, Noon);
+}
+
 TEST_F(RecordStorageTest, LogsWhatHadToGoAndWhichIndexWasBroken) {
     const TestLogs logs;
     auto recorder = start(4, {Gate}, {"a"});

@@ -64,13 +64,17 @@ TEST(RecordPool, GoesOnWhereAnotherProgramIsMakingFiles) {
     disk->check();
     RecordPool one(disk, 1000, "NVR"), other(disk, 1000, "NVR");
     ASSERT_TRUE(one.load() && other.load());
-    one.plan(1);
+    one.plan(1, false);
     one.fill(1);
     const auto held = disk->open(folder / "record/empty/NVR_00001", FileUse::Play);
     ASSERT_NE(held, nullptr);
-    other.plan(5);
+    other.plan(5, false);
     other.fill(5);
     EXPECT_EQ(other.madeCount(), 5);
+    ASSERT_TRUE(one.load());
+    EXPECT_EQ(one.excess(), 0);  // or it would delete what the other one records into
+    one.plan(1, true);
+    EXPECT_EQ(one.excess(), 4);
 }
 
 TEST(RecordPool, GivesItsFilesOtherNumbers) {
