@@ -15,6 +15,8 @@ constexpr std::int64_t LongestIndex = 8 << 20;  // a day under constant alarm ta
 constexpr std::int64_t LongestPause =
     30 * quenor::Second;  // between two writes, as some cameras send a key picture that rarely
 
+constexpr std::size_t SpareRoom = 256;  // so that entries behind one that still grows seldom have to move
+
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/')); }
 
 /// When this process stopped recording into each camera's folder. What changed there until then was its own doing.
@@ -135,28 +137,32 @@ bool DayIndex::addEntry(const IndexHead& head, Place& place) {
     const std::lock_guard guard(mutex_);
     const std::string bytes = encodeIndexHead(head);
     const auto file = bytes.empty() ? nullptr : open(FileUse::Change);
-    std::vector<std::uint8_t> index;
     std::size_t begin = 0;
-    if (file == nullptr || !findEnd(*file, index, begin) || !write(*file, bytes, begin)) return false;
-    place = {begin, begin + bytes.size(), begin + bytes.size()};
+    if (file == nullptr || !findEnd(*file, begin) || !write(*file, bytes, begin)) return false;
+    place = {head.fileName, begin, begin + bytes.size(), begin + bytes.size()};
     return true;
 }
 
-/// Where another entry may begin. The last one gets the checksum that it lacks.
-bool DayIndex::findEnd(DiskFile& file, std::vector<std::uint8_t>& index, std::size_t& end) {
+/// Where another entry may begin. The last one gets the checksum that it lacks, unless something unreadable follows.
+bool DayIndex::findEnd(DiskFile& file, std::size_t& end) {
+    std::vector<std::uint8_t> index;
     if (!load(file, index)) return false;
+    end = endOfIndex(index);
     const Entries entries = parseIndex(index);
-    Place last;
-    if (!entries.empty()) last = {entries.back().begin, entries.back().end, entries.back().openBlock};
-    if (last.end != last.openBlock && !closeBlock(file, last)) return false;
-    end = std::max(endOfIndex(index), last.end);
+    if (entries.empty()) return true;
+    const IndexEntry& last = entries.back();
+    end = std::max(end, last.end);
+    if (last.isClosed() || last.end < end) return true;
+    Place place{last.head.fileName, last.begin, last.end, last.openBlock};
+    if (!closeBlock(file, place)) return false;
+    end = place.end;
     return true;
 }
 
 bool DayIndex::addItem(const std::string& item, Place& place) {
     const std::lock_guard guard(mutex_);
     const auto file = open(FileUse::Change);
-    if (file == nullptr || (!isFill(*file, place.end) && !moveToEnd(*file, place)) ||
+    if (file == nullptr || !makeRoom(*file, place, item.size() + IndexCheckLength) ||
         (place.end - place.openBlock + item.size() > MostBytesOfBlock && !closeBlock(*file, place)) ||
         !write(*file, item, place.end)) {
         return false;
@@ -169,32 +175,47 @@ bool DayIndex::closeBlock(Place& place) {
     const std::lock_guard guard(mutex_);
     if (place.end == place.openBlock) return true;
     const auto file = open(FileUse::Change);
-    return file != nullptr && (isFill(*file, place.end) || moveToEnd(*file, place)) && closeBlock(*file, place);
+    return file != nullptr && makeRoom(*file, place, IndexCheckLength) &&
+           (place.end == place.openBlock || closeBlock(*file, place));
 }
 
-/// Whoever goes on with an entry after his disk has hung may find another one behind it: then his own moves there, as
-/// what he has recorded would be lost without its items.
-bool DayIndex::moveToEnd(DiskFile& file, Place& place) {
+/// Makes sure that so many bytes can follow an entry. Another one may have begun behind it, since its disk has hung or
+/// another program records the same camera. That one moves on, as entries stand in the order of recording; whoever
+/// writes it finds it by its name.
+bool DayIndex::makeRoom(DiskFile& file, Place& place, std::size_t length) {
+    if (isWhereItWas(file, place) && isFill(file, place.end, length)) return true;
     std::vector<std::uint8_t> index;
-    std::size_t end = 0;
-    if (!findEnd(file, index, end)) return false;
+    if (!load(file, index)) return false;
     const Entries entries = parseIndex(index);
     const auto own = std::find_if(entries.begin(), entries.end(),
-                                  [&](const IndexEntry& entry) { return entry.begin == place.begin; });
+                                  [&](const IndexEntry& entry) { return entry.head.fileName == place.fileName; });
     if (own == entries.end()) return false;
-    const std::string bytes(index.begin() + place.begin, index.begin() + place.end);
-    if (!write(file, bytes, end) || !write(file, std::string(own->end - own->begin, '\xFF'), own->begin)) return false;
-    place = {end, end + bytes.size(), end + place.openBlock - place.begin};
-    return true;
+    const std::size_t end = own->begin + place.end - place.begin;
+    const bool wasClosed = own->isClosed() && own->end == end + IndexCheckLength;  // by who began the next one
+    const std::size_t openBlock = own->begin + place.openBlock - place.begin;
+    place = {place.fileName, own->begin, wasClosed ? own->end : end, wasClosed ? own->end : openBlock};
+    const std::size_t last = std::max(endOfIndex(index), place.end);
+    const std::size_t next = std::next(own) == entries.end() ? last : std::next(own)->begin;
+    if (next < place.end) return false;
+    const bool fits = next == last || next - place.end >= length;
+    std::string bytes(fits ? next - place.end : length + SpareRoom, '\xFF');
+    if (!fits) bytes.append(reinterpret_cast<const char*>(&index[next]), last - next);
+    return write(file, bytes, place.end);
 }
 
-bool DayIndex::isFill(DiskFile& file, std::size_t place) {
-    std::uint8_t byte = 0xFF;
-    return file.read(&byte, 1, place) >= 0 && byte == 0xFF;
+bool DayIndex::isWhereItWas(DiskFile& file, const Place& place) {
+    std::string begin = encodeIndexFrame(place.fileName + ',');
+    begin.resize(begin.size() - IndexMarkLength);
+    std::string found(begin.size(), '\0');
+    return file.read(found.data(), found.size(), place.begin) >= 0 && found == begin;
+}
+
+bool DayIndex::isFill(DiskFile& file, std::size_t place, std::size_t length) {
+    std::string bytes(length, '\xFF');
+    return file.read(bytes.data(), length, place) >= 0 && bytes.find_first_not_of('\xFF') == std::string::npos;
 }
 
 bool DayIndex::closeBlock(DiskFile& file, Place& place) {
-    if (!isFill(file, place.end)) return false;
     // From the file, as items may have been locked since they were written.
     std::vector<std::uint8_t> items(place.end - place.openBlock);
     if (file.read(items.data(), items.size(), place.openBlock) != static_cast<std::int64_t>(items.size())) return false;

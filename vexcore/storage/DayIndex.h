@@ -39,8 +39,9 @@ public:
 
     /// Makes an index that holds nothing where there is none.
     bool create();
-    /// Where an entry begins, where its next bytes go, and the block that they belong to.
+    /// Whose entry it is, where it begins, where its next bytes go, and the block that they belong to.
     struct Place {
+        std::string fileName;
         std::size_t begin = 0;
         std::size_t end = 0;
         std::size_t openBlock = 0;
@@ -66,9 +67,10 @@ private:
     std::unique_ptr<DiskFile> open(FileUse use);
     bool load(DiskFile& file, std::vector<std::uint8_t>& bytes);
     bool write(DiskFile& file, std::string_view bytes, std::size_t place);
-    bool isFill(DiskFile& file, std::size_t place);
-    bool findEnd(DiskFile& file, std::vector<std::uint8_t>& index, std::size_t& end);
-    bool moveToEnd(DiskFile& file, Place& place);
+    bool isFill(DiskFile& file, std::size_t place, std::size_t length);
+    bool isWhereItWas(DiskFile& file, const Place& place);
+    bool findEnd(DiskFile& file, std::size_t& end);
+    bool makeRoom(DiskFile& file, Place& place, std::size_t length);
     bool closeBlock(DiskFile& file, Place& place);
 
     const std::shared_ptr<Disk> disk_;

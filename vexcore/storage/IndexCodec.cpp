@@ -11,7 +11,6 @@ namespace {
 
 constexpr std::uint8_t LongItem = 0xF0, Check = 0xF1, Fill = 0xFF;
 constexpr std::uint8_t KeyBit = 0x04;
-constexpr std::size_t CheckLength = 8;
 constexpr std::size_t LongestHead = 256;
 constexpr std::size_t HeadLength = 21;  // from the comma on
 
@@ -77,9 +76,9 @@ private:
 
     void takeHeadCheck() {
         place_ = entry_.end;
-        if (!layout_.hasChecks || left() < CheckLength || index_[place_] != Check) return;
+        if (!layout_.hasChecks || left() < IndexCheckLength || index_[place_] != Check) return;
         entry_.isBroken = !fits(entry_.begin, entry_.end);
-        place_ += CheckLength;
+        place_ += IndexCheckLength;
     }
 
     /// False when it can't be read: the rest of the entry is lost.
@@ -91,10 +90,10 @@ private:
     }
 
     bool takeCheck() {
-        if (left() < CheckLength) return false;
+        if (left() < IndexCheckLength) return false;
         if (!fits(entry_.openBlock, place_)) entry_.isBroken = true;
         entry_.checks.push_back(place_);
-        place_ += CheckLength;
+        place_ += IndexCheckLength;
         entry_.openBlock = place_;
         return true;
     }

@@ -72,6 +72,7 @@ constexpr std::size_t MostBytesOfBlock = 65'000;
 
 /// What closes a block or a head: how long it is and its checksum.
 std::string encodeIndexCheck(Bytes covered);
+constexpr std::size_t IndexCheckLength = 8;
 
 // Numbers, the lowest byte first.
 
@@ -81,6 +82,7 @@ std::uint64_t readNumber(Bytes bytes, std::size_t place, int length);
 // Frames: "00 00 00 01", the payload, "00 00 00 02", with neither of them in the payload.
 
 std::string encodeIndexFrame(std::string_view payload);
+constexpr std::size_t IndexMarkLength = 4;
 /// The length of the frame that the bytes begin with, 0 when they don't.
 std::size_t indexFrameLength(Bytes bytes);
 std::string indexFramePayload(Bytes frame);

@@ -17,7 +17,7 @@ bool IndexWriter::begin(const IndexHead& head) {
 }
 
 void IndexWriter::resume(const IndexEntry& entry) {
-    place_ = {entry.begin, entry.end, entry.openBlock};
+    place_ = {entry.head.fileName, entry.begin, entry.end, entry.openBlock};
     beginTime_ = entry.head.beginTime;
     lastItem_ = beginTime_ + (entry.items.empty() ? 0 : entry.items.back().time);
     nextIsLong_ = !entry.items.empty();

@@ -96,22 +96,44 @@ TEST_F(RecordWriterTest, GoesOnWhereAKilledRecorderStopped) {
     EXPECT_EQ(lastEntry().items[5].time, 65);
 }
 
-/// As after a disk that answered late: the camera went on in another file there.
-TEST_F(RecordWriterTest, GoesOnBehindALaterEntry) {
-    RecordWriter writer(prepared(Noon));
+/// As after a disk that answered late, or when two programs record the same camera.
+TEST_F(RecordWriterTest, GoesOnBesideALaterEntry) {
+    RecordWriter writer(prepared(Noon)), other(prepared(Noon + 1000));
     ASSERT_EQ(writer.open(), 0);
     ASSERT_EQ(record(writer, 5), 0);
-    RecordWriter other(prepared(Noon + 100));
     ASSERT_EQ(other.open(), 0);
-    ASSERT_EQ(record(writer, 5), 0);
-    camera_.setTime(Noon + 100);
-    ASSERT_EQ(record(other, 3), 0);
-    EXPECT_TRUE(other.close());
+    for (int i = 0; i < 300; ++i) {
+        camera_.setTime(Noon + 5 + i);
+        ASSERT_EQ(record(writer, 1), 0);
+        camera_.setTime(Noon + 1000 + i);
+        ASSERT_EQ(record(other, 1), 0);
+    }
     EXPECT_TRUE(writer.close());
-    EXPECT_EQ(runRecords("check", disk_->root()), "\n");
-    const std::string list = runRecords("list", disk_->root());
-    EXPECT_NE(list.find(" 20240101120000 20240101120010 "), std::string::npos) << list;
-    EXPECT_NE(list.find(" 20240101120140 20240101120143 "), std::string::npos) << list;
+    EXPECT_TRUE(other.close());
+    const auto entries = DayIndex::of(disk_, writer.place().day)->read();
+    ASSERT_EQ(entries->size(), 2);
+    EXPECT_EQ(entries->front().head.beginTime, Noon);  // they keep the order in which they began
+    EXPECT_EQ(entries->front().endTime(), Noon + 305);
+    EXPECT_EQ(entries->back().endTime(), Noon + 1300);
+    EXPECT_EQ(std::filesystem::file_size(writer.place().day.index()), DayIndex::FreshLength);
+}
+
+/// A write that failed half way leaves what nobody can read.
+TEST_F(RecordWriterTest, BeginsBehindWhatCanNotBeRead) {
+    RecordWriter writer(prepared(Noon)), other(prepared(Noon + 1000));
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 5), 0);
+    const auto index = DayIndex::of(disk_, writer.place().day);
+    const std::size_t end = index->read()->back().end;
+    const std::string rest("\x14\x07\x10\0", 4);  // an item that lacks what it says of alarms
+    ASSERT_TRUE(disk_->open(index->path(), FileUse::Change)->write(rest.data(), rest.size(), end));
+    ASSERT_EQ(other.open(), 0);
+    camera_.setTime(Noon + 1000);
+    ASSERT_EQ(record(other, 5), 0);
+    EXPECT_TRUE(writer.close());
+    EXPECT_TRUE(other.close());
+    EXPECT_EQ(index->read()->front().endTime(), Noon + 5);
+    EXPECT_EQ(index->read()->back().endTime(), Noon + 1005);
 }
 
 TEST_F(RecordWriterTest, GoesOnWhenThereAreDescriptorsAgain) {
