@@ -14,7 +14,9 @@ struct RecorderAlarm {
         DiskWorks = 1,
         DiskFailed = 2,  ///< or is much too slow for its cameras
         ServerFailed = 3,
-        DiskFull = 6,     ///< once for each disk, until it has room again or nobody needs any
+        /// A camera finds no room: once for each disk, until it has some or nobody needs any. Or a disk is fuller than
+        /// its AlarmThreshold allows: then a local one says so every two minutes, and the source id is its group alone.
+        DiskFull = 6,
         ClockJumped = 7,  ///< the computer's own, ahead: for a day nothing is deleted for its age
         /// Once: the program's folder can't be written. If a disk isn't mounted at the next start, what is recorded may
         /// fill the disk around its folder.

@@ -37,6 +37,7 @@ std::shared_ptr<Disk> makeDisk(DiskKind kind, const std::string& root) {
     if (root.empty()) return nullptr;  // files would land in the system's own top folder
     switch (kind) {
         case DiskKind::Local:
+        case DiskKind::Card:
         case DiskKind::External:
             return std::make_shared<LocalDisk>(root);
         case DiskKind::Share:
@@ -51,7 +52,7 @@ std::shared_ptr<Disk> makeDisk(DiskKind kind, const std::string& root) {
 }  // namespace
 
 std::string findRoot(DiskKind kind, const std::string& diskName) {
-    if (kind == DiskKind::Local || kind == DiskKind::External) return diskName;
+    if (kind == DiskKind::Local || kind == DiskKind::Card || kind == DiskKind::External) return diskName;
     RemoteName name;
     if ((kind != DiskKind::Ftp && kind != DiskKind::Share) || !name.parse(diskName)) return "";
     if (kind == DiskKind::Ftp) return name.isFtp ? name.toString() : "";

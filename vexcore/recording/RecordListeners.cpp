@@ -66,7 +66,8 @@ void RecordListeners::postState(const RecordInfo& source, int state) {
 void RecordListeners::onDiskAlarm(const DiskAlarm& disk) {
     AlarmInfoEx alarm = alarmNow(RecorderAlarm::OfDisk, disk.code);
     alarm.setDescription(disk.diskName.c_str());
-    alarm.setSourceId((std::to_string(disk.group) + ":" + std::to_string(disk.attribute)).c_str());
+    const std::string attribute = disk.attribute == AnyAttribute ? "" : ":" + std::to_string(disk.attribute);
+    alarm.setSourceId((std::to_string(disk.group) + attribute).c_str());
     alarm.setSourceName(disk.sourceName.c_str());
     postAlarm(alarm);
 }

@@ -16,7 +16,8 @@ namespace {
 using quenor::Second;
 using quenor::SecondsPerDay;
 
-constexpr int FilesPerTurn = 64;  // so that recording begins long before a large disk is prepared
+constexpr int FilesPerTurn = 64;                 // so that recording begins long before a large disk is prepared
+constexpr std::int64_t LeftOnCards = 300 << 20;  // for whatever else a memory card is used for
 
 }  // namespace
 
@@ -81,10 +82,12 @@ bool IndexedDirectory::loadPool() {
 bool IndexedDirectory::planFiles() {
     quenor::DiskSpace space;
     if (!disk_->space(space)) return false;
-    plannedSpace_ = settings().usableSpace;
+    const DirectorySettings wanted = settings();
+    plannedSpace_ = wanted.usableSpace;
     const std::int64_t held = pool_.madeCount() * fileSize_;
     const bool fits = plannedSpace_ != 0 && plannedSpace_ - held < space.free;
-    const std::int64_t all = fits ? plannedSpace_ : std::min(space.free + held, space.total);
+    std::int64_t all = fits ? plannedSpace_ : std::min(space.free + held, space.total);
+    if (wanted.kind == DiskKind::Card) all = std::max<std::int64_t>(std::min(all, space.total - LeftOnCards), 0);
     const int files = static_cast<int>(all / 100 * 95 / fileSize_);
     // Only an application takes room away from recordings, not somebody else who fills the disk.
     pool_.plan(files, fits);

@@ -17,6 +17,7 @@ public:
     bool hasRoom() const override { return pool_.freeCount() > 0 || pool_.isMissingFiles(); }
     std::int64_t totalSpace() const override { return pool_.madeCount() * fileSize_; }
     std::int64_t freeSpace() const override { return pool_.freeCount() * fileSize_; }
+    FileCounts fileCounts() const override { return {pool_.madeCount(), pool_.freeCount()}; }
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
     std::int64_t lastEnd(const RecordRequest& request) override;

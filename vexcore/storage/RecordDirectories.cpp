@@ -7,6 +7,7 @@
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
+#include "vexcore/storage/GroupFigures.h"
 #include "vexcore/storage/RecordRoom.h"
 
 namespace vexcore {
@@ -17,6 +18,7 @@ using quenor::Second;
 
 constexpr std::int64_t BusySpeed = 100 << 20;  // bytes a second that are enough for one disk
 constexpr std::int64_t Grace = 60 * Second;    // an application that changes policies may not be done yet
+constexpr std::int64_t BetweenSpaceChecks = 120 * Second;
 constexpr int Backup = 4;
 
 }  // namespace
@@ -38,9 +40,14 @@ void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDele
     } listener(*this);
     directory.follow(policies(directory.settings().group));
     if (const int cameras = cameraCount(); cameras > 0) directory.setCameraCount(cameras);
+    directory.setDiskAlarmInterval(alarmInterval_);
     directory.turn(&listener);
     const std::int64_t now = quenor::Clock::steady();
-    if (now < nextDeletion || now < lastChange_ + Grace) return;
+    if (now < lastChange_ + Grace) return;
+    // One thread does it for all.
+    std::int64_t due = nextSpaceCheck_;
+    if (now >= due && nextSpaceCheck_.compare_exchange_strong(due, now + BetweenSpaceChecks)) tellFullDisks();
+    if (now < nextDeletion) return;
     nextDeletion = now + quenor::MicrosecondsPerHour;
     directory.deleteOutdated(quenor::Clock::localWall() / Second);
 }
@@ -96,6 +103,11 @@ void RecordDirectories::setPolicy(const SourcePolicy& policy) {
 void RecordDirectories::removePolicy(const RecordSource& source) {
     const std::lock_guard guard(mutex_);
     std::erase_if(policies_, [&](const SourcePolicy& p) { return p.source.isSameCamera(source); });
+}
+
+void RecordDirectories::clearPolicies() {
+    const std::lock_guard guard(mutex_);
+    policies_.clear();
 }
 
 std::vector<SourcePolicy> RecordDirectories::policies(int group) const {
@@ -196,6 +208,18 @@ bool RecordDirectories::hasDiskFor(const RecordSource& source, bool isBackup) co
 void RecordDirectories::tellHanging() {
     for (const auto& directory : directories()) {
         listener_.call([&](StorageListener& listener) { directory->tellHanging(listener); });
+    }
+}
+
+void RecordDirectories::tellFullDisks() {
+    for (const auto& alarm : findFullDisks(directories())) {
+        listener_.call([&](StorageListener& listener) { listener.onDiskAlarm(alarm); });
+    }
+}
+
+void RecordDirectories::resetWriteStates(const std::string& diskName) {
+    for (const auto& directory : directories()) {
+        if (directory->settings().diskName.find(diskName) != std::string::npos) directory->resetWriteState();
     }
 }
 

@@ -26,9 +26,15 @@ public:
     void setDirectories(const std::vector<DirectorySettings>& settings);
     std::vector<std::shared_ptr<RecordDirectory>> directories() const;
     void stop();
+    /// An alarm that is told once is told again after so many seconds, as long as its cause lasts; 0, as at first, is
+    /// never. Whoever wants that calls it, nobody here does.
+    void setDiskAlarmInterval(int seconds) { alarmInterval_ = seconds; }
+    /// Forgets how slow disks were whose names hold this text: whoever has repaired them calls it, nobody here does.
+    void resetWriteStates(const std::string& diskName);
 
     void setPolicy(const SourcePolicy& policy);
     void removePolicy(const RecordSource& source);
+    void clearPolicies();
     std::vector<SourcePolicy> policies(int group) const;
     /// The group that a camera is recorded into; nothing without a policy.
     std::optional<int> groupOf(const RecordSource& source) const;
@@ -45,6 +51,8 @@ public:
     bool hasDiskFor(const RecordSource& source, bool isBackup) const;
     /// Tells of disks that hang, each once.
     void tellHanging();
+    /// Tells of disks of this computer that are fuller than an application wants, each time that it is called.
+    void tellFullDisks();
 
     /// The time by which a picture is filed, in microseconds: its camera's, unless that is more than a day off. A
     /// recorder whose own clock lies before what it has recorded believes the camera. To be asked before the picture is
@@ -66,7 +74,11 @@ private:
     std::vector<Place> places_;
     std::vector<SourcePolicy> policies_;
     std::size_t lastUsed_ = 0;
-    std::atomic<std::int64_t> lastChange_{0};  // of a policy or a directory, on the steady clock
+    std::atomic<int> alarmInterval_{0};
+
+    // On the steady clock.
+    std::atomic<std::int64_t> lastChange_{0};  // of a policy or a directory
+    std::atomic<std::int64_t> nextSpaceCheck_{0};
 
     quenor::ListenerSlot<StorageListener> listener_;
     DiskWorkers workers_;  // last, so that they end before what they use

@@ -12,6 +12,7 @@
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/DayWalk.h"
+#include "vexcore/storage/DiskSpaceSummary.h"
 #include "vexcore/storage/IndexedDirectory.h"
 #include "vexcore/storage/PlainDirectory.h"
 
@@ -57,7 +58,7 @@ void RecordDirectory::turn(StorageListener* listener) {
         if (freeSpace() < totalSpace() / AlmostFull) earliest_.keepReady(retention_.countCycling());
     }
     const int code = judge(isPrepared);
-    if (lastAlarm_.exchange(code) != code && listener != nullptr) tell(*listener, code);
+    if (isNews(code) && listener != nullptr) tell(*listener, code);
     const std::int64_t speed = speed_;
     if (std::exchange(loggedSpeed_, speed) != speed)
         WriteSpeedLog.write("", withoutAccount(disk_->root()) + "  write speed is " + std::to_string(speed) + " B/s");
@@ -142,8 +143,20 @@ void RecordDirectory::tell(StorageListener& listener, int code) const {
                                    : "";
     if (*slow != '\0')
         SlowDiskLog.write("", "RecordDir(" + withoutAccount(settings.diskName) + ") read/write abnormal: " + slow);
-    const char* source = settings.kind == DiskKind::Share ? "NasDisk" : settings.kind == DiskKind::Ftp ? "FtpDisk" : "";
+    const char* source = settings.kind == DiskKind::Card    ? "SDCard"
+                         : settings.kind == DiskKind::Share ? "NasDisk"
+                         : settings.kind == DiskKind::Ftp   ? "FtpDisk"
+                                                            : "";
     listener.onDiskAlarm({code, settings.diskName, source, settings.group, settings.attribute});
+}
+
+/// Whether to tell it now.
+bool RecordDirectory::isNews(int code) {
+    const std::int64_t now = quenor::Clock::steady(), interval = alarmInterval_;
+    const bool isDue = code != RecorderAlarm::DiskWorks && interval > 0 && now - lastTold_ >= interval;
+    if (lastAlarm_.exchange(code) == code && !isDue) return false;
+    lastTold_ = now;
+    return true;
 }
 
 RecordDirectory::Waiting::Waiting(RecordDirectory& directory) : directory_(directory) {
@@ -160,13 +173,13 @@ bool RecordDirectory::isHanging() const { return waiting_ > 0 && quenor::Clock::
 
 void RecordDirectory::tellHanging(StorageListener& listener) {
     constexpr int failed = RecorderAlarm::DiskFailed;
-    if (isHanging() && lastAlarm_.exchange(failed) != failed) tell(listener, failed);
+    if (isHanging() && isNews(failed)) tell(listener, failed);
 }
 
 void RecordDirectory::tellFull(StorageListener& listener) {
     lastRefusal_ = quenor::Clock::steady();
     constexpr int full = RecorderAlarm::DiskFull;
-    if (lastAlarm_.exchange(full) == full) return;
+    if (!isNews(full)) return;
     const DirectorySettings settings = this->settings();
     listener.onDiskAlarm({full, settings.diskName, "disk", settings.group, settings.attribute});
 }
@@ -178,8 +191,9 @@ int RecordDirectory::judge(bool isPrepared) {
     if (isSlow_ || isHanging()) return RecorderAlarm::DiskFailed;
     const std::int64_t refused = lastRefusal_;
     if (refused != 0 && !hasRoom() && quenor::Clock::steady() - refused < Refused) return RecorderAlarm::DiskFull;
-    const int threshold = settings.alarmThreshold >= 100 ? 95 : settings.alarmThreshold;
-    const bool isFull = threshold > 0 && freeSpace() < totalSpace() / 100 * (100 - threshold);
+    // On a disk of this computer all directories count together.
+    const bool isFull = settings.kind != DiskKind::Local &&
+                        DiskSpaceSummary{totalSpace(), freeSpace(), settings.alarmThreshold}.isTooFull();
     return isFull ? RecorderAlarm::DiskFull : RecorderAlarm::DiskWorks;
 }
 
@@ -191,6 +205,12 @@ void RecordDirectory::closeLater(std::shared_ptr<RecordWriter> writer) {
 void RecordDirectory::setCameraCount(int count) {
     const std::lock_guard guard(mutex_);
     writeState_.setLimit(count);
+}
+
+void RecordDirectory::resetWriteState() {
+    const std::lock_guard guard(mutex_);
+    writeState_.reset();
+    isSlow_ = false;
 }
 
 void RecordDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
@@ -214,6 +234,8 @@ DirectorySettings RecordDirectory::settings() const {
 
 void RecordDirectory::change(const DirectorySettings& settings) {
     const std::lock_guard guard(mutex_);
+    int full = RecorderAlarm::DiskFull;
+    if (settings_.alarmThreshold != settings.alarmThreshold) lastAlarm_.compare_exchange_strong(full, 0);
     settings_ = settings;
 }
 

@@ -51,6 +51,11 @@ public:
     /// Bytes for recordings, in all and still to be had.
     virtual std::int64_t totalSpace() const = 0;
     virtual std::int64_t freeSpace() const = 0;
+    /// Files that were made for recordings, and how many of them wait for one.
+    struct FileCounts {
+        int all = 0, free = 0;
+    };
+    virtual FileCounts fileCounts() const { return {}; }
 
     /// May take long. 0 or a record code.
     virtual int createFile(const RecordRequest& request, RecordPlace& place) = 0;
@@ -77,6 +82,8 @@ public:
 
     /// So many cameras are recorded in all. The more there are, the slower a disk may be before it counts as failed.
     void setCameraCount(int count);
+    /// Forgets how slow the disk was, as somebody has repaired it.
+    void resetWriteState();
     /// Tells that so much was written, and how many microseconds it took.
     virtual void countWritten(std::int64_t bytes, std::int64_t duration);
     /// Bytes a second in the last ten minutes or more.
@@ -100,6 +107,8 @@ public:
     void tellHanging(StorageListener& listener);
     /// Says that a camera found no room here, once as long as one of them does.
     void tellFull(StorageListener& listener);
+    /// All that is said once while it lasts is said again after so many seconds; 0 is never.
+    void setDiskAlarmInterval(int seconds) { alarmInterval_ = seconds * quenor::Second; }
 
     /// Takes a file whose disk has failed: the next turn closes it, so that the camera can go on elsewhere at once.
     void closeLater(std::shared_ptr<RecordWriter> writer);
@@ -127,9 +136,12 @@ protected:
 private:
     std::vector<OldRecord> findEarliest();
     int judge(bool isPrepared);
+    bool isNews(int code);
     void tell(StorageListener& listener, int code) const;
 
     std::atomic<int> lastAlarm_{0};
+    std::atomic<std::int64_t> lastTold_{0};  // on the steady clock
+    std::atomic<std::int64_t> alarmInterval_{0};
     std::atomic<std::int64_t> lastRefusal_{0};  // for want of room, on the steady clock; 0 for none
     std::atomic<int> waiting_{0};
     std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock

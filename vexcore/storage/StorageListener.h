@@ -15,6 +15,8 @@ public:
         int group = 0;
         int attribute = 0;
     };
+    static constexpr int AnyAttribute = -1;  // for what concerns the whole group
+
     virtual void onDiskAlarm(const DiskAlarm& alarm) = 0;
     /// The clock has jumped ahead; for a day nothing is deleted for its age.
     virtual void onClockJump() {}

@@ -160,7 +160,7 @@ TEST(DiskWorkers, DoNotWaitForADiskThatHangs) {
     const TempFolder folder;
     const auto disk = findDisk(DiskKind::Local, folder / "");
     ASSERT_EQ(disk, findDisk(DiskKind::Local, folder / ""));
-    EXPECT_EQ(findDisk(DiskKind::Card, folder / ""), nullptr);
+    EXPECT_EQ(findDisk(DiskKind::Remote, folder / ""), nullptr);
     EXPECT_EQ(findDisk(DiskKind::Local, ""), nullptr);
     std::atomic<bool> done{false};
     DiskWorkers workers;

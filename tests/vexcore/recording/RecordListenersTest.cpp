@@ -14,7 +14,7 @@ class Listener : public IAlarmListenerEx, public IRecordStateListener {
 public:
     int onAlarm(const AlarmInfoEx& alarm) override {
         return hear(std::to_string(alarm.getMajorType()) + "/" + std::to_string(alarm.getMinorType()) + " " +
-                    alarm.getDescription());
+                    alarm.getSourceId() + alarm.getDescription());
     }
     int onRecordState(const char* deviceId, int cameraId, int state) override {
         return hear(deviceId + (" " + std::to_string(cameraId)) + " " + std::to_string(state));
@@ -54,12 +54,13 @@ TEST(RecordListeners, HearEverythingInItsOrder) {
     listeners.addAlarmListener(&second);
     listeners.postAlarm(alarm(1));
     listeners.onDiskAlarm({2, "/mnt/a", "", 3, 1});
+    listeners.onDiskAlarm({6, "/mnt/a", "disk", 3, StorageListener::AnyAttribute});
     listeners.onClockJump();
     listeners.onLostPlace();
     listeners.onSpeed(5'000'000'000);
     ASSERT_TRUE(listeners.start());
-    EXPECT_THAT(first.await(5), ElementsAre("1/1 ", "4/2 /mnt/a", "4/7 ", "4/8 ", "5/5 5000000000"));
-    EXPECT_EQ(second.await(5), first.await(5));
+    EXPECT_THAT(first.await(6), ElementsAre("1/1 ", "4/2 3:1/mnt/a", "4/6 3/mnt/a", "4/7 ", "4/8 ", "5/5 5000000000"));
+    EXPECT_EQ(second.await(6), first.await(6));
 }
 
 TEST(RecordListeners, HearOfAStateWhenItChanges) {
