@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "vexcore/disks/Disk.h"
 
@@ -21,5 +22,9 @@ struct DirectorySettings {
 
     bool takesRecordings() const { return isEnabled && attribute != 2 && attribute != 3; }
 };
+
+/// Those that take recordings, each folder of a group once, by its last description. Groups that name the same folder
+/// share the room that they have there in all: with a room of its own, each would clear away what another has made.
+std::vector<DirectorySettings> joinFolders(const std::vector<DirectorySettings>& named);
 
 }  // namespace vexcore

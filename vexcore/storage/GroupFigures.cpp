@@ -1,7 +1,7 @@
 #include "vexcore/storage/GroupFigures.h"
 
+#include <algorithm>
 #include <map>
-#include <string>
 
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
@@ -51,6 +51,13 @@ Disks disksOf(const DirectoryList& all, int group) {
             found.emplace_back(directory, &directory->disk());
     }
     return found;
+}
+
+bool containsDirs(const DirectoryList& all, const std::vector<std::string>& roots) {
+    return std::all_of(roots.begin(), roots.end(), [&](const std::string& root) {
+        return std::any_of(all.begin(), all.end(),
+                           [&](const auto& directory) { return directory->settings().root == root; });
+    });
 }
 
 }  // namespace vexcore

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "vexcore/storage/RecordDirectory.h"
@@ -32,5 +33,7 @@ struct GroupFigures {
 int sumUpGroup(const DirectoryList& all, int group, GroupFigures& figures);
 /// Where the recordings of a group can be searched and counted now.
 Disks disksOf(const DirectoryList& all, int group);
+/// Whether recordings go to each of these folders, into whatever group.
+bool containsDirs(const DirectoryList& all, const std::vector<std::string>& roots);
 
 }  // namespace vexcore

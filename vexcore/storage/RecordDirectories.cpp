@@ -58,8 +58,7 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
         const std::lock_guard guard(mutex_);
         old.swap(places_);
         lastChange_ = quenor::Clock::steady();
-        for (const DirectorySettings& wanted : settings) {
-            if (!wanted.takesRecordings()) continue;
+        for (const DirectorySettings& wanted : joinFolders(settings)) {
             const auto known = std::find_if(old.begin(), old.end(), [&](const Place& place) {
                 return place.directory->settings().root == wanted.root;
             });

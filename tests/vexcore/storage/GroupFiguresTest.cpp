@@ -158,6 +158,8 @@ TEST(GroupFigures, AddUpWhatWorks) {
     EXPECT_EQ(sum.files, 20);
     EXPECT_EQ(sum.freeFiles, 6);
     EXPECT_EQ(disksOf(all, 1).size(), 2U);
+    EXPECT_TRUE(containsDirs(all, {"/a", "/c"}));
+    EXPECT_FALSE(containsDirs(all, {"/a", "/x"}));
     EXPECT_EQ(sumUpGroup(all, 3, sum), Result::RecordNoDirectory);
     EXPECT_EQ(sum.space, 0);
 }

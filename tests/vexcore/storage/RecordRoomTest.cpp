@@ -221,6 +221,38 @@ TEST_F(RecordRoomTest, GrowsAndShrinksWithItsSpace) {
     EXPECT_EQ(count(), 3);
 }
 
+TEST(DirectorySettings, NameEachFolderOfAGroupOnce) {
+    const auto directory = [](const char* root, int group, std::int64_t space) {
+        DirectorySettings settings;
+        settings.root = root;
+        settings.group = group;
+        settings.usableSpace = space;
+        return settings;
+    };
+    std::string joined;
+    for (const auto& each : joinFolders({directory("/a", 1, 100), directory("/b", 1, 7), directory("/a", 2, 30),
+                                         directory("/a", 1, 200), directory("/c", 1, 0), directory("/c", 2, 50)}))
+        joined += each.root + std::to_string(each.group) + " " + std::to_string(each.usableSpace) + ", ";
+    EXPECT_EQ(joined, "/a1 230, /b1 7, /a2 230, /c1 0, /c2 0, ");
+}
+
+TEST_F(RecordRoomTest, IsThatOfAllGroupsInOneFolder) {
+    start(4, 1);
+    directories_.setPolicy({sourceOf(2), 1});
+    DirectorySettings other = settings_;
+    other.group = 1;
+    other.usableSpace = spaceFor(8);
+    directories_.setDirectories({settings_, other});
+    for (int i = 0; i < 4; ++i) {
+        for (const int camera : {2, 1}) {
+            clock_.advance(61 * quenor::Second);
+            for (const auto& directory : directories_.directories()) directory->turn(nullptr);
+            EXPECT_EQ(record(camera, 4, Noon + 100 * i + camera), 0);
+        }
+    }
+    EXPECT_GE(count(), 4 + 8);
+}
+
 TEST_F(RecordRoomTest, DoesNotDoubleWhenSomebodyDeletesTheEmptyFiles) {
     start(6, 1);
     ASSERT_EQ(record(1, 4), 0);
