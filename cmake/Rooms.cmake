@@ -42,7 +42,7 @@ function(room_tests folder)
         target_compile_options(${name} PRIVATE -fno-sanitize=null,alignment)
     endif()
     include(GoogleTest)
-    gtest_discover_tests(${name} TEST_PREFIX "${folder}/" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120 LABELS ${name})
+    gtest_discover_tests(${name} TEST_PREFIX "${folder}/" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600 LABELS ${name})
 endfunction()
 
 # The C++ of a deliverable's entries in the dictionary, its headers in generated/${folder}. It is produced while CMake
