@@ -1,5 +1,6 @@
-"""Recorded files, read over the connection that opened them. There is one: by its name it has the bytes of the option
---clip, and as a recording of a camera what recording.py makes of them, whatever time is asked for.
+"""Recorded files, read over the connection that opened them. There is one: by its name, or one that the list of files
+has, it has the bytes of the option --clip, and as a recording of a camera what recording.py makes of them, whatever
+time is asked for.
 
 Places are those of key frames: the last one until a time, or the one before or behind the next byte to be read. In a
 file without any every place is its begin. Rules for "media" spoil what 667 reads."""
@@ -31,8 +32,8 @@ class File(io.BytesIO):
 
 
 def open_named(device, request):
-    name = device.unpack(request).get('Name')
-    if not device.options.clip or name != pathlib.Path(device.options.clip).name:
+    name, listed = device.unpack(request).get('Name'), {file.get('RecordFileName') for file in device.records['711']}
+    if not device.options.clip or name not in listed | {pathlib.Path(device.options.clip).name}:
         raise Refused(NOT_FOUND)
     data = pathlib.Path(device.options.clip).read_bytes()
     request.link.file = File(data, read_recording(device.options.clip)[1] if data[:1] == b'G' else [])
