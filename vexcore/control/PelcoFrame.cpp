@@ -15,7 +15,7 @@ namespace {
 /// The two commands and the two data of a frame.
 using Content = std::array<std::uint8_t, 4>;
 
-/// The same frames as PTZOperation reads.
+/// An operation and its frame, as PTZOperation reads it.
 struct Row {
     int operation;
     Content content;

@@ -10,7 +10,7 @@ namespace vexcore {
 
 const G7231Module* G7231Module::load() {
     static const G7231Module* const module = []() -> const G7231Module* {
-        // It lies beside the library, or program, that holds this function.
+        // The module lies beside the library, or program, that holds this function.
         Dl_info self{};
         if (dladdr(reinterpret_cast<const void*>(&G7231Module::load), &self) == 0) return nullptr;
         std::string path = self.dli_fname;

@@ -24,7 +24,7 @@ int readResult(std::string_view answer, int command, const CommandRow& row) {
     return response.resultOf(command);
 }
 
-/// The same where more was asked for: mostly, a good result is no answer then.
+/// What stands in place of an answer with content: mostly, a good result is none then.
 int readRefusal(std::string_view answer, int command, const CommandRow& row) {
     const int result = readResult(answer, command, row);
     return result == 0 && !row.isEmptyWhenDone ? Result::UnexpectedResponse : result;

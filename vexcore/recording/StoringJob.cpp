@@ -155,7 +155,7 @@ int StoringJob::store(FrameGroup& group) {
         if (result != 0) return result;
         isOpen_ = true;
     }
-    // It builds on what was stored last, maybe by the recording before.
+    // The block builds on what was stored last, maybe by the recording before.
     group.block.continues = !group.block.isKey && !lacksPictures_;
     lastData_ = quenor::Clock::steady();
     waitsSince_ = lastData_;
@@ -220,7 +220,7 @@ RecordInfo StoringJob::source() const {
     return source_;
 }
 
-/// The same alarm isn't raised again before something was written.
+/// Once for each type, until something was written again.
 void StoringJob::raiseAlarm(int type) {
     if (std::exchange(lastAlarm_, type) != type) postAlarm(type);
 }

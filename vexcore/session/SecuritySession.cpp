@@ -85,8 +85,8 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
     isOnTrial_ = false;
     changed_.notify_all();
     if (result == 0 || fresh == refused || fresh != sessionId_) return result;
-    // It was no help, so one login is enough: the former one, with which streams may have begun. If the last holder has
-    // left meanwhile, the new one is given back already.
+    // The new login was no help, so one is enough: the former, with which streams may have begun. If the last holder
+    // has left meanwhile, the new one is given back already.
     const bool isFormerKept = isFormerGood && state_ != State::gone;
     if (isFormerKept) sessionId_ = refused;
     const std::uint16_t unneeded = isFormerKept ? fresh : refused;

@@ -19,8 +19,8 @@ class LoginCommands;
 
 /// The one login of an account at a device, shared by all objects that talk to it. This is how it is kept.
 ///
-/// It is sound once the device has given a session id. It gets into doubt when a connection had to be made anew, as the
-/// device may have restarted, and when a command is refused for want of a login. Whoever comes next with a new
+/// A login is sound when the device has given a session id. It gets into doubt when a connection had to be made anew,
+/// as the device may have restarted, and when a command is refused for want of a login. Whoever comes next with a new
 /// connection then asks the device, for all; a command that succeeds ends the doubt too. It is gone when the device
 /// doesn't know the session id, or has given it to another account. Whoever comes next then logs in, for all.
 class SecuritySession : public std::enable_shared_from_this<SecuritySession> {

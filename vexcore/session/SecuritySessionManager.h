@@ -20,8 +20,8 @@ namespace vexcore {
 /// tells what happens in between. Logins, goodbyes and keep-alives run side by side, and its lock is never held over
 /// the network.
 ///
-/// It is never destroyed, since threads of the application may wait in it while the process ends, and objects of the
-/// application may close later still. They get -503 then.
+/// The manager is never destroyed, since threads of the application may wait in it while the process ends, and objects
+/// of the application may close later still. They get -503 then.
 class SecuritySessionManager {
 public:
     static SecuritySessionManager* getInstance();

@@ -6,6 +6,7 @@
 #include "base/text/Strings.h"
 #include "base/thread/Singlton.h"
 #include "base/time/DateTime.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/DiskWorkers.h"
@@ -247,7 +248,7 @@ int RecordRetriever::query(const RecordQueryCondition& condition, std::vector<Re
 
 int RecordRetriever::queryEx(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results) {
     RecordQuery query = queryOf(condition);
-    query.precision = std::min<std::int64_t>(query.precision, 3600);
+    query.precision = std::min<std::int64_t>(query.precision, quenor::SecondsPerHour);
     return search(all(), query, results);
 }
 

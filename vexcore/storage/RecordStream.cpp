@@ -24,7 +24,7 @@ Bytes packetsOf(Bytes bytes) {
     return bytes.first(length);
 }
 
-/// The same, with a few damaged ones among them. Longer holes are what a power cut left.
+/// Those packets and what follows a few damaged ones. Longer holes are what a power cut left.
 Bytes recordedOf(Bytes bytes) {
     std::size_t length = 0;
     for (std::size_t at = 0; at + PacketSize <= bytes.size() && at - length <= LongestDamage; at += PacketSize) {

@@ -16,7 +16,7 @@ struct StreamAttributes {
 };
 
 /// Reads a recorded stream from a place where a key picture begins, and gives it out as it would have been recorded.
-/// It ends where no packet follows: files are longer than what was recorded into them.
+/// The stream ends where no packet follows: files are longer than what was recorded into them.
 class RecordStream {
 public:
     /// The time is that of the first picture. From there on the key pictures tell it.
