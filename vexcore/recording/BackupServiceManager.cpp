@@ -68,8 +68,13 @@ void BackupServiceManager::end(const Task& task) {
     services_.erase(service);
 }
 
-/// The thread's turn: it comes again after two seconds for what couldn't be copied.
+/// What the thread does every two seconds, as long as something couldn't be copied.
 void BackupServiceManager::copyAll(Task& task) {
+    if (!turns_.try_acquire()) return;
+    struct Turn {
+        ~Turn() { all.release(); }
+        std::counting_semaphore<>& all;
+    } const turn{turns_};
     RecordBackup backup(directories_, task.source);
     const auto goesOn = [&task] {
         task.waker.sleep(Pause);

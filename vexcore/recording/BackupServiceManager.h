@@ -3,6 +3,7 @@
 #include <list>
 #include <memory>
 #include <mutex>
+#include <semaphore>
 
 #include "vexcore/disks/DiskWorkers.h"
 #include "vexcore/storage/RecordDirectories.h"
@@ -10,7 +11,7 @@
 namespace vexcore {
 
 /// Brings home what cameras recorded onto backup disks: a thread for each of these cameras, until nothing is left
-/// there.
+/// there. They take turns, as all cameras of a disk come home together.
 class BackupServiceManager {
 public:
     explicit BackupServiceManager(RecordDirectories& directories) : directories_(directories) {}
@@ -32,6 +33,7 @@ private:
     void end(const Task& task);
 
     RecordDirectories& directories_;
+    std::counting_semaphore<> turns_{4};
     std::mutex mutex_;
     std::list<Service> services_;
     DiskWorkers workers_;  // last, so that they end before what they use
