@@ -11,12 +11,14 @@ int PictureReceiver::ask(DeviceConnection& connection, const std::string& comman
 
 int PictureReceiver::receive(DeviceConnection& connection, AVData& picture, int timeoutMs) {
     packets_.clear();
+    int refusal = 0;
     const auto next = [&] {
-        const int refusal = refusalIn(packets_.waiting());
+        refusal = refusalIn(packets_.waiting());
         return refusal == 0 ? packets_.nextPicture(picture) : refusal;
     };
     const int result = receiveNext(connection, packets_, next, timeoutMs);
-    return result == 0 ? 0 : connection.giveUp(result);  // the rest of a late one is for nobody
+    const bool isAnswered = result == 0 || refusal != 0;
+    return isAnswered ? result : connection.giveUp(result);  // the rest of a late one is for nobody
 }
 
 }  // namespace vexcore

@@ -41,6 +41,10 @@ TEST(RemoteSnapshot, BringsAPicture) {
     EXPECT_TRUE(isWhole());
     EXPECT_EQ(device.heard("901"), 3) << "a late picture is for nobody";
 
+    device.tell("901 result=-512");
+    for (int times = 0; times < 3; ++times) EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), -512);
+    EXPECT_EQ(device.heard("2"), 2) << "one more try, since it's one connection";
+
     device.tell("902 result=-714");
     EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), -714);
 
