@@ -9,7 +9,11 @@
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
-namespace {}  // namespace
+namespace {
+
+constexpr int mostUnanswered = 5;
+
+}  // namespace
 
 /// Others wait for its result, or look again when that is 0.
 struct SecuritySession::Attempt {
@@ -121,6 +125,9 @@ int SecuritySession::examine(std::unique_lock<std::mutex>& lock, const std::func
     const int answer = quenor::withinMemory("a question about a login", ask);  // others wait for its end
     lock.lock();
     learn(asked, answer);
+    // A device that takes connections and never answers this may not know the question, so a new login has to do.
+    if (!isSilence(answer)) unanswered_ = 0;
+    if (answer == Result::NothingReceived && ++unanswered_ >= mostUnanswered && asked == sessionId_) lose();
     const int silence = isSilence(answer) ? answer : 0;
     finish(attempt, silence == Result::NotOpen ? 0 : silence);  // his end says nothing about the device
     return silence;

@@ -90,6 +90,7 @@ private:
     std::condition_variable changed_;
     AttemptPointer attempt_;  // to change the state, on behalf of all
     bool isOnTrial_ = false;  // a new login, beside the former one
+    int unanswered_ = 0;      // questions about the login in a row
     int refusal_ = 0;         // of the account
     std::int64_t refusedUntil_ = 0;
     std::string otherId_;

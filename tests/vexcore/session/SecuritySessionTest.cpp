@@ -17,6 +17,7 @@
 #include "vexcore/session/DeviceConnection.h"
 #include "vexcore/session/Reconnector.h"
 #include "vexcore/session/Refusals.h"
+#include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
 namespace {
@@ -155,6 +156,23 @@ TEST(KeptLogin, OutlivesALossOfPower) {
     while (quenor::countUnansweredProbes(socket) < 2) std::this_thread::sleep_for(std::chrono::milliseconds(50));
     ASSERT_EQ(quenor::runProgram("ip", {"link", "set", "lo", "up"}), 0);
     EXPECT_EQ(idle.ask(), 0);
+}
+
+TEST(KeptLogin, IsReplacedOnADeviceThatNeverSaysWhetherItHolds) {
+    const OlderDevice device;
+    const auto session = SecuritySessionManager::getInstance()->join(device.account());
+    const std::atomic<bool> isClosed{false};
+    const SecuritySession::User user{isClosed, [] { return -213; }};
+    const auto secure = [&] { return session->secure(user, SecuritySession::Wish::repeated); };
+    EXPECT_EQ(secure(), 0);
+    session->doubt();
+    for (int times = 0; times < 5; ++times) EXPECT_EQ(secure(), -213);
+    EXPECT_EQ(secure(), 0);
+    session->doubt();
+    EXPECT_EQ(secure(), -213) << "once is enough by now";
+    EXPECT_EQ(secure(), 0);
+    EXPECT_EQ(device.heard("2"), 3);
+    SecuritySessionManager::getInstance()->release(session);
 }
 
 TEST(KeptLogin, DoesNothingTwice) {
