@@ -25,7 +25,11 @@ struct SecuritySession::Attempt {
 int SecuritySession::secure(const User& user, Wish wish) {
     std::unique_lock lock(mutex_);
     while (!user.isClosed) {
-        if (state_ == State::sound || (state_ == State::inDoubt && !user.ask)) return 0;
+        if (state_ == State::sound) return 0;
+        if (state_ == State::inDoubt && !user.ask) {
+            if (wish == Wish::ofApplication) refusedUntil_ = 0;  // he connects next, and may have to log in then
+            return 0;
+        }
         int result = 0;
         if (attempt_) {
             result = await(lock, attempt_, user.isClosed);

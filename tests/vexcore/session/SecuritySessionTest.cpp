@@ -138,6 +138,20 @@ TEST(KeptLogin, TriesAnOldPasswordOnceForAllWhoLackARight) {
     EXPECT_EQ(device.heard("2"), 1) << "another try would count towards locking the account";
 }
 
+TEST(KeptLogin, IsTriedForWhoOpensWhateverWasRefusedBefore) {
+    const OlderDevice device;
+    Asker first(device.account()), second(device.account());
+    ASSERT_EQ(first.open(), 0);
+    device.tell("401/80 result=-512 times=3");
+    device.tell("2 result=-508 times=1");
+    EXPECT_EQ(first.ask(), -512);
+    device.tell("401/80 close times=1");
+    EXPECT_EQ(first.ask(), -212);
+    device.tell("restart");
+    EXPECT_EQ(second.open(), 0);
+    EXPECT_EQ(first.ask() | second.ask(), 0);
+}
+
 /// The device never says that the connection has ended, and doesn't know it any more.
 TEST(KeptLogin, OutlivesALossOfPower) {
     if (!quenor::isInNamespace("")) return;
