@@ -15,6 +15,7 @@ constexpr std::int64_t LongestIndex = 8 << 20;  // a day under constant alarm ta
 constexpr std::int64_t LongestPause =
     30 * quenor::Second;  // between two writes, as some cameras send a key picture that rarely
 
+constexpr std::int64_t ShortestQuiet = quenor::Second;  // two changes within a few ms leave the same time
 constexpr std::size_t SpareRoom = 256;  // so that entries behind one that still grows seldom have to move
 
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/')); }
@@ -94,7 +95,8 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     const std::lock_guard guard(mutex_);
     quenor::FileState state;
     if (disk_->presenceOf(path_, state) != Disk::Presence::Yes) return nullptr;
-    if (entries_ != nullptr && state.modified == state_.modified && state.length == state_.length) return entries_;
+    const bool isSame = state.modified == state_.modified && state.length == state_.length;
+    if (entries_ != nullptr && isSame && wasQuiet_) return entries_;
     const std::int64_t begin = quenor::Clock::steady();
     const auto file = open(FileUse::Read);
     std::vector<std::uint8_t> bytes;
@@ -105,6 +107,7 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
         IndexReadingLog.write(path_, "read indexFile timeout(" + std::to_string(duration) + " ms)");
     if (!isLoaded) return nullptr;
     state_ = state;  // older than the bytes at worst, which costs another look
+    wasQuiet_ = state.modified / 1000 < quenor::Clock::wall() - ShortestQuiet;
     return entries_ = std::make_shared<Entries>(parseIndex(bytes));
 }
 

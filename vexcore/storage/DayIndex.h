@@ -79,6 +79,7 @@ private:
     std::mutex mutex_;
     std::shared_ptr<const Entries> entries_;  // as they were when the file had this state
     quenor::FileState state_;
+    bool wasQuiet_ = false;  // so that another process can't have changed it since without leaving another state
 };
 
 }  // namespace vexcore

@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <filesystem>
+
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "tests/vexcore/storage/RecordTree.h"
@@ -116,6 +118,21 @@ TEST_F(RecordWriterTest, GoesOnBesideALaterEntry) {
     EXPECT_EQ(entries->front().endTime(), Noon + 305);
     EXPECT_EQ(entries->back().endTime(), Noon + 1300);
     EXPECT_EQ(std::filesystem::file_size(writer.place().day.index()), DayIndex::FreshLength);
+}
+
+TEST_F(RecordWriterTest, IsSeenByAnotherProgramAtOnce) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 5), 0);
+    const std::string path = writer.place().day.index();
+    // Two changes within a few milliseconds leave the same time.
+    const auto time = std::filesystem::file_time_type::clock::now() + std::chrono::hours(1);
+    std::filesystem::last_write_time(path, time);
+    DayIndex other(disk_, path);
+    EXPECT_EQ(other.read()->back().endTime(), Noon + 4);
+    EXPECT_TRUE(writer.close());
+    std::filesystem::last_write_time(path, time);
+    EXPECT_EQ(other.read()->back().endTime(), Noon + 5);
 }
 
 /// A write that failed half way leaves what nobody can read.
