@@ -192,10 +192,10 @@ void AlarmConnections::probe(const DevicePointer& device) {
 }
 
 void AlarmConnections::connect(const DevicePointer& device) {
+    reachable_.push_back(device);  // first, for want of memory it may fail
     device->probe.reset();
     device->step = Device::Step::connects;
     device->result = underWay;
-    reachable_.push_back(device);
 }
 
 void AlarmConnections::startWorkers() {

@@ -247,12 +247,17 @@ std::string packLzhuf(std::string_view bytes) {
     return packed;
 }
 
-std::optional<std::string> unpackLzhuf(std::string_view packed, std::size_t limit) {
-    if (packed.size() < lengthBytes) return {};
+std::size_t plainLengthOf(std::string_view packed) {
+    if (packed.size() < lengthBytes) return 0;
     std::size_t size = 0;
     for (std::size_t i = 0; i < lengthBytes; ++i) {
         size |= static_cast<std::size_t>(static_cast<unsigned char>(packed[i])) << 8 * i;
     }
+    return size;
+}
+
+std::optional<std::string> unpackLzhuf(std::string_view packed, std::size_t limit) {
+    const std::size_t size = plainLengthOf(packed);
     if (size == 0 || size > limit) return {};
 
     Tree tree;

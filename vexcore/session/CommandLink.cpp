@@ -103,7 +103,7 @@ bool CommandLink::isLate(std::uint32_t first, std::uint32_t answered) {
 bool CommandLink::isClean() {
     std::string unasked;
     quenor::Endpoint from;
-    return !isSpoilt_ && transfer_.receiveCommand(unasked, 0, from) == Result::NothingReceived && !transfer_.hasPart();
+    return !isSpoilt_ && packed_.empty() && transfer_.receiveCommand(unasked, 0, from) == Result::NothingReceived && !transfer_.hasPart();
 }
 
 bool CommandLink::isForsaken() {
@@ -127,12 +127,19 @@ std::string CommandLink::writeReply(const std::string& command) const {
 
 int CommandLink::receive(UdpCommandHead& head, std::string& command, int timeoutMs) {
     return quenor::withinMemory("what a device says", [&]() -> int {
-        std::string packet;
+        std::string packet = std::exchange(packed_, {});
+        const bool hasWaited = !packet.empty();
         quenor::Endpoint from;
-        if (const int result = transfer_.receiveCommand(packet, timeoutMs, from)) return result;
+        if (!hasWaited) {
+            if (const int result = transfer_.receiveCommand(packet, timeoutMs, from)) return result;
+        }
         if (!head.read(packet)) return Result::DamagedHead;
         command = packet.substr(UdpCommandHead::length);
         if (!head.isCompressed) return 0;
+        if (timeoutMs == 0 && !hasWaited && plainLengthOf(command) > quenor::StreamTransfer::longestBrief) {
+            packed_ = std::move(packet);
+            return Result::NothingReceived;
+        }
         const std::size_t longest =
             isBrief_ ? quenor::StreamTransfer::longestBrief : quenor::Settings::instance().messageBytes;
         auto plain = unpackLzhuf(command, longest);

@@ -37,8 +37,11 @@ public:
     /// the connection by the time that it's back.
     bool isForsaken();
 
-    /// A command that the device sends in between.
+    /// A command that the device sends in between. Without a time-out, one that is long once it's unpacked is left for
+    /// the next call, so that whoever serves many can have another thread do that.
     int hear(std::string& command, int timeoutMs);
+    /// Whether such a long one waits, or the first part of one.
+    bool hasLongPart() const { return !packed_.empty() || transfer_.hasLongPart(); }
     /// The bytes of a command that answers the one heard last.
     std::string writeReply(const std::string& command) const;
 
@@ -59,6 +62,7 @@ private:
     std::uint32_t heardSequence_ = 0;  // the receiving thread's
     enum class Numbers { unknown, repeated, ownCount } numbers_ = Numbers::unknown;
     std::uint16_t answeredSessionId_ = 0;
+    std::string packed_;  // a long command that was left for the next call
     bool isSpoilt_ = false;
     bool isBrief_ = false;
 };

@@ -64,8 +64,8 @@ public:
     int sendSome(std::string_view bytes);
     /// A command that the device sends in between; -213 without one.
     int hear(std::string& command, int timeoutMs = 0);
-    /// Whether more than 64 KB of such a command have come, and it isn't whole yet.
-    bool hasLongPart() const { return link_->transfer().hasLongPart(); }
+    /// Whether such a command has come, in part at least, that is too long to be heard without a time-out.
+    bool hasLongPart() const { return link_->hasLongPart(); }
     /// The bytes of a command that answers the one heard last, for sendSome.
     std::string writeReply(const std::string& command);
     /// For a failure after which nobody can tell where the next bytes begin. Gives the result that the caller gets.

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "tests/vexcore/central/AlarmPeers.h"
+#include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/ResponseCommand.h"
+#include "vexcore/protocol/TransferFrame.h"
 
 namespace vexcore {
 namespace {
@@ -89,6 +91,21 @@ TEST_F(AlarmSessionLinkTest, ReadsListsWithBothTimes) {
     send(AlarmPeers::frame(10, "a heartbeat"));
     EXPECT_EQ(link.receive(alarm_, list_, kind_), -401);
     EXPECT_EQ(kind_, 0);
+}
+
+TEST_F(AlarmSessionLinkTest, LeavesALongListPackedForWhoeverHasTheTime) {
+    AlarmSessionLink link(*connection_);
+    std::string list = "<AlarmInfoExList>";
+    for (int i = 0; i < 10'000; ++i) list += "<AlarmInfoEx/>";
+    const std::string command = buildCommand(554, list + "</AlarmInfoExList>" + '\0');
+    const std::string packed = writeTransferFrame({}, command, true);
+    ASSERT_LT(packed.size(), 10'000U);
+    send(packed);
+    std::string heard;
+    while (!link.hasLongPart()) ASSERT_EQ(link.hear(heard, 0), -213);
+    EXPECT_EQ(link.hear(heard, 0), 0);
+    EXPECT_TRUE(heard == command);
+    EXPECT_FALSE(link.hasLongPart());
 }
 
 }  // namespace
