@@ -5,7 +5,7 @@
 #include "vexcore/Results.h"
 
 namespace vexcore {
-namespace {}  // namespace
+
 
 /// Connections may be made until the very end of the process.
 SecuredAccounts& SecuredAccounts::getInstance() {
@@ -22,7 +22,7 @@ SecuredAccounts::Place SecuredAccounts::placeOf(const DeviceInfoEx& device) {
 void SecuredAccounts::remember(const DeviceInfoEx& device) {
     if (!quenor::Settings::instance().tlsCheckPeer) return;
     const std::lock_guard guard(mutex_);
-    passwords_[{placeOf(device), device.getUserID()}] = device.getPassword();
+    accounts_.emplace(placeOf(device), device.getUserID(), device.getPassword());
 }
 
 void SecuredAccounts::setTls(const DeviceInfoEx& device, bool on) {
@@ -37,8 +37,7 @@ void SecuredAccounts::setTls(const DeviceInfoEx& device, bool on) {
 bool SecuredAccounts::contains(const DeviceInfoEx& device) {
     const Place place = placeOf(device);
     const std::lock_guard guard(mutex_);
-    const auto known = passwords_.find({place, device.getUserID()});
-    return known != passwords_.end() && known->second == device.getPassword() && !withoutTls_.contains(place);
+    return accounts_.contains({place, device.getUserID(), device.getPassword()}) && !withoutTls_.contains(place);
 }
 
 int SecuredAccounts::allowClearText(const DeviceInfoEx& device) {

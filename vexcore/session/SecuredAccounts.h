@@ -1,10 +1,10 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <mutex>
 #include <set>
 #include <string>
+#include <tuple>
 #include <utility>
 
 #include "vexcore/DeviceInfoEx.h"
@@ -30,7 +30,7 @@ private:
     bool contains(const DeviceInfoEx& device);
 
     std::mutex mutex_;                                                // for moments
-    std::map<std::pair<Place, std::string>, std::string> passwords_;  // by place and user
+    std::set<std::tuple<Place, std::string, std::string>> accounts_;  // user and password; one user may have had several
     std::set<Place> withoutTls_;
 };
 

@@ -36,6 +36,9 @@ TEST_F(ClearText, HoldsNoAccountThatWentOverTls) {
     const OlderDevice ordinary;
     startDevice();
     EXPECT_EQ(RemoteSystem(device_->account()).open(), 0);
+    DeviceInfoEx outdated = device_->account();
+    outdated.setPassword("outdated");
+    EXPECT_NE(RemoteSystem(outdated).open(), 0);
     startStranger();
     DeviceInfoEx account = device_->account();
     EXPECT_EQ(RemoteSystem(account).open(), needsTls);
