@@ -211,10 +211,11 @@ bool RtpSession::mayCome(const NetAddress& from) const {
 
 // Two hosts may have chosen the same number; the second one isn't heard then, unless it's the wanted one.
 RtpSource* RtpSession::findSource(std::uint32_t id, const NetAddress& from, std::int64_t now) {
+    const bool isWanted = wanted_ && isSameHost(*wanted_, from);
+    if (onlyWanted_ && !isWanted) return nullptr;
     const auto known = std::ranges::find(sources_, id, &RtpSource::id);
     const bool isKnown = known != sources_.end();
     if (isKnown && isSameHost(known->mediaAddress ? *known->mediaAddress : *known->reportAddress, from)) return &*known;
-    const bool isWanted = wanted_ && isSameHost(*wanted_, from);
     if (isKnown && !isWanted) return nullptr;
     if (isKnown) sources_.erase(known);
     if (id == id_ || !mayCome(from) || !makeRoom(isWanted, now)) return nullptr;
@@ -244,7 +245,10 @@ void RtpSession::want(const Endpoint& host) {
 void RtpSession::keep(std::uint32_t source) {
     const std::lock_guard guard(mutex_);
     const auto known = std::ranges::find(sources_, source, &RtpSource::id);
-    if (known != sources_.end()) known->lastTaken = Clock::steady();
+    if (known == sources_.end()) return;
+    known->lastTaken = Clock::steady();
+    if (!known->isWanted || std::exchange(onlyWanted_, true)) return;
+    sources_.remove_if([](const RtpSource& other) { return !other.isWanted; });
 }
 
 void RtpSession::hearReports(RtpSockets& sockets, std::int64_t now) {

@@ -39,7 +39,7 @@ struct RtpSockets {
 ///
 /// Memory stays bounded, whatever peers send: there are places for 16 senders at a time. Where more may speak, as in a
 /// group, want() names the host that always has one, and keep() tells whose media are of use; the others have a second
-/// each.
+/// each. Once the wanted host's are of use, nobody else is heard: he might send under its name.
 class RtpSession {
 public:
     static constexpr int failed = QNSocket::failed;
@@ -102,6 +102,7 @@ private:
     std::shared_ptr<RtpSockets> sockets_;
     std::vector<Destination> destinations_;
     std::optional<NetAddress> wanted_;
+    bool onlyWanted_ = false;
     std::list<RtpSource> sources_;
     bool hadSources_ = false;
     std::uint16_t sequence_;

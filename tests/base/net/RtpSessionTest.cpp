@@ -198,6 +198,11 @@ TEST(RtpSessionTest, TheWantedSenderHasAPlaceWhoeverElseSpeaks) {
     for (const int sequence : {3, 4}) sender.send(receiver.media, std::uint16_t(sequence));
     const auto heard = receiver.read();
     EXPECT_EQ(std::ranges::count(heard, 3) + std::ranges::count(heard, 4), 2);
+    receiver.session->keep(Sender::source);
+    disturb(101);
+    disturb(200);
+    sender.send(receiver.media, 5);
+    EXPECT_EQ(receiver.read(), std::vector{5}) << "the others may have been the wanted one until it was of use";
 }
 
 TEST(RtpSessionTest, NobodyTakesTheNumberOfTheWantedSender) {
