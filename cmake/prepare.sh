@@ -50,6 +50,7 @@ show_progress() {
 build() {
     local log=build/$1.log
     mkdir -p build
+    compgen -G 'build/*/build.ninja' >/dev/null || echo "Setting up the build ..."
     if ! cmake --preset "$1" ${VEX_STRICT:+-DVEX_STRICT="$VEX_STRICT"} >"$log" 2>&1; then
         tail -n 30 "$log" >&2
         fail "CMake could not set up the build; the lines above say why. 'rm -r build' starts afresh."
