@@ -7,7 +7,6 @@
 #include "vexcore/Results.h"
 
 namespace vexcore {
-namespace {}  // namespace
 
 ConnectProbe::ConnectProbe(const quenor::Endpoint& peer) : handle_(Result::CannotConnect) {
     const auto address = quenor::NetAddress::parse(peer.address, peer.port, peer.version);

@@ -10,7 +10,6 @@
 #include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
-namespace {}  // namespace
 
 using Stream = AVDataConnector;
 

@@ -103,7 +103,8 @@ bool CommandLink::isLate(std::uint32_t first, std::uint32_t answered) {
 bool CommandLink::isClean() {
     std::string unasked;
     quenor::Endpoint from;
-    return !isSpoilt_ && packed_.empty() && transfer_.receiveCommand(unasked, 0, from) == Result::NothingReceived && !transfer_.hasPart();
+    return !isSpoilt_ && packed_.empty() && transfer_.receiveCommand(unasked, 0, from) == Result::NothingReceived &&
+           !transfer_.hasPart();
 }
 
 bool CommandLink::isForsaken() {

@@ -6,7 +6,6 @@
 
 namespace vexcore {
 
-
 /// Connections may be made until the very end of the process.
 SecuredAccounts& SecuredAccounts::getInstance() {
     static SecuredAccounts& all = *new SecuredAccounts;

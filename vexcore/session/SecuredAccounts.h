@@ -30,7 +30,7 @@ private:
     bool contains(const DeviceInfoEx& device);
 
     std::mutex mutex_;                                                // for moments
-    std::set<std::tuple<Place, std::string, std::string>> accounts_;  // user and password; one user may have had several
+    std::set<std::tuple<Place, std::string, std::string>> accounts_;  // with user and password, be they out of date
     std::set<Place> withoutTls_;
 };
 

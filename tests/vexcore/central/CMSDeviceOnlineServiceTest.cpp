@@ -159,7 +159,7 @@ TEST(CMSDeviceOnlineServiceTest, AsksAddedAddressesWhileTheyDoNotAnnounceThemsel
     }
     EXPECT_THAT(told.take(1), ElementsAre("CAM 1"));
     device.tellAll(inXml("CAM", "Gate"));
-    EXPECT_EQ(device.hearOwn(nullptr, 12000), "");
+    EXPECT_EQ(device.hearOwn(nullptr, 11000), "");  // it would be asked after ten seconds, and in doubt after twelve
     EXPECT_EQ(device.hearOwn(), whoIsThere) << "it has fallen silent";
 }
 
