@@ -130,7 +130,7 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     CMSRecordSearcher searcher;
     searcher.setRecordDirInfoList({directory(folder / "")});
     RecordQueryCondition condition;
-    condition.setRecordQueryTimePrecision(3);
+    condition.setRecordQueryTimePrecision(6);  // connecting again may take some of these
     std::vector<RecordQueryResult> results;
     ASSERT_EQ(searcher.query(condition, results), 0);
     ASSERT_EQ(results.size(), 1U);
