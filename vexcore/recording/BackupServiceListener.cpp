@@ -9,6 +9,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t ShortestBackup = 120 * quenor::Second;
+constexpr std::int64_t Settling = 5 * quenor::Second;  // until what waited for the last disk is stored on the next one
 constexpr int BackupAttribute = 4;
 
 }  // namespace
@@ -55,12 +56,14 @@ int BackupServiceListener::onAlarm(const AlarmInfoEx& alarm) {
     return 0;
 }
 
-void BackupServiceListener::onDisk(const std::string& diskName, int code) {
-    const bool works = code == RecorderAlarm::DiskWorks || code == RecorderAlarm::DiskFull;
-    if (!works && code != RecorderAlarm::DiskFailed && code != RecorderAlarm::ServerFailed) return;
+void BackupServiceListener::onDisk(const StorageListener::DiskAlarm& alarm) {
+    // How full a disk is as a whole is told also of one that has failed.
+    if (alarm.attribute == StorageListener::AnyAttribute) return;
+    const bool works = alarm.code == RecorderAlarm::DiskWorks || alarm.code == RecorderAlarm::DiskFull;
+    if (!works && alarm.code != RecorderAlarm::DiskFailed && alarm.code != RecorderAlarm::ServerFailed) return;
     const std::lock_guard guard(mutex_);
     for (Place& place : places_) {
-        if (place.diskName != diskName) continue;
+        if (place.diskName != alarm.diskName) continue;
         if (works) news_.insert(place.group);
         place.isUsable = works;
     }
@@ -91,12 +94,13 @@ void BackupServiceListener::turn(std::int64_t now) {
 void BackupServiceListener::follow(Camera& camera, const RecordSource& source, const Group& group, bool isLate,
                                    std::int64_t now) {
     if (group.hasNews) camera.isHome = false;
-    if (group.hasBackup && (isLate || !group.hasOrdinary)) {
-        if (isLate || !camera.isAway) camera.since = now;
-        if (!camera.isAway) services_.stopBackup(source);
-        camera.isAway = true;
+    // Pictures that the backup disk refuses, being full or slow too, are no reason to stay there.
+    const bool isTooSlow = isLate && now - camera.since >= Settling;
+    if (!camera.isAway && group.hasBackup && (isTooSlow || !group.hasOrdinary)) {
+        services_.stopBackup(source);
+        camera = {true, false, now};
     } else if (camera.isAway && group.hasOrdinary && (!group.hasBackup || now - camera.since >= ShortestBackup)) {
-        camera.isAway = camera.isHome = false;
+        camera = {false, false, now};
     }
     recordings_.recordToBackup(source, camera.isAway);
     if (camera.isAway || camera.isHome || !group.hasOrdinary || !group.hasBackup) return;

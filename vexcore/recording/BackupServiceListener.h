@@ -36,8 +36,8 @@ public:
         cameras_.clear();
     }
 
-    /// An alarm's code for a disk. The alarm itself has no room for the names of some.
-    void onDisk(const std::string& diskName, int code);
+    /// As it was told, since an AlarmInfoEx has no room for the names of some disks.
+    void onDisk(const StorageListener::DiskAlarm& alarm);
     /// Hears that a camera's queue was full: its disk is too slow, or gone.
     int onAlarm(const AlarmInfoEx& alarm) override;
 
@@ -57,9 +57,9 @@ private:
         bool hasNews = false;  // a disk of it works again
     };
     struct Camera {
-        bool isAway = false;  // recorded onto the backup disk
-        bool isHome = false;  // what was recorded there is home, or on its way
-        std::int64_t since = 0;
+        bool isAway = false;     // recorded onto the backup disk
+        bool isHome = false;     // what was recorded there is home, or on its way
+        std::int64_t since = 0;  // it last went from one disk to another
     };
     using CameraName = std::pair<std::string, int>;
 

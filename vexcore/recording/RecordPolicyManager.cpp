@@ -56,7 +56,7 @@ struct RecordPolicyManager::State {
     struct Listeners : RecordListeners {
         explicit Listeners(BackupServiceListener& listener) : backup(listener) {}
         void onDiskAlarm(const DiskAlarm& alarm) override {
-            backup.onDisk(alarm.diskName, alarm.code);
+            backup.onDisk(alarm);
             RecordListeners::onDiskAlarm(alarm);
         }
         void postAlarm(const AlarmInfoEx& alarm) override {

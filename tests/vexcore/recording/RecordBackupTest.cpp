@@ -148,16 +148,19 @@ TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {
     EXPECT_FALSE(listener.follow(disks));
     disks[1].attribute = 4;
     EXPECT_TRUE(listener.follow(disks));
+    const auto tell = [&](int code, const char* disk, int attribute = 1) {
+        listener.onDisk({code, disk, "", 0, attribute});
+    };
     using quenor::Second;
     listener.turn(0);
-    listener.onDisk("backup", 1);
-    listener.onDisk("another", 2);
+    tell(1, "backup");
+    tell(2, "another");
     listener.turn(0);
     EXPECT_THAT(heard, ElementsAre());
-    listener.onDisk("ordinary", 2);
+    tell(2, "ordinary");
     listener.turn(Second);
     EXPECT_THAT(heard, ElementsAre("gate_1 on"));
-    listener.onDisk("ordinary", 1);
+    tell(1, "ordinary");
     listener.turn(100 * Second);
     EXPECT_EQ(heard.size(), 1) << "two minutes at least";
     listener.turn(122 * Second);
@@ -171,9 +174,24 @@ TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {
     full.setSourceName("TSFrameQueueAlarm");
     listener.onAlarm(full);
     listener.turn(124 * Second);
+    EXPECT_EQ(heard.size(), 2) << "still from the backup disk";
+    listener.onAlarm(full);
+    listener.turn(130 * Second);
     EXPECT_EQ(heard.size(), 3) << "a disk that is too slow";
+    for (int second = 131; second <= 250; ++second) {
+        listener.onAlarm(full);
+        listener.turn(second * Second);
+    }
+    EXPECT_EQ(heard.size(), 4) << "the backup disk takes no pictures either";
+
+    tell(2, "ordinary");
+    listener.turn(251 * Second);
+    tell(RecorderAlarm::DiskFull, "ordinary", StorageListener::AnyAttribute);
+    listener.turn(400 * Second);
+    EXPECT_EQ(heard.back(), "gate_1 on") << "what has failed may be full as well";
+    tell(1, "ordinary");
     disks.pop_back();
     EXPECT_FALSE(listener.follow(disks));
-    listener.turn(125 * Second);
+    listener.turn(401 * Second);
     EXPECT_EQ(heard.back(), "gate_1 off") << "nobody backs up any more";
 }
