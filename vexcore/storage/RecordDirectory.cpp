@@ -179,7 +179,8 @@ void RecordDirectory::tellHanging(StorageListener& listener) {
 void RecordDirectory::tellFull(StorageListener& listener) {
     lastRefusal_ = quenor::Clock::steady();
     constexpr int full = RecorderAlarm::DiskFull;
-    if (!isNews(full)) return;
+    // One that counts as failed says only that; both alarms would take turns for ever.
+    if (isSlow_ || isHanging() || !isNews(full)) return;
     const DirectorySettings settings = this->settings();
     listener.onDiskAlarm({full, settings.diskName, "disk", settings.group, settings.attribute});
 }

@@ -9,6 +9,7 @@
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/RecordKeeping.h"
 #include "vexcore/storage/RecordSearch.h"
@@ -279,6 +280,29 @@ TEST_F(RecordRoomTest, PassesOverAFileWithABadSector) {
     }
     EXPECT_LE(failures, 2);
     EXPECT_EQ(count(), 3);
+}
+
+/// A slow disk on which a camera finds no room, too: two alarms mustn't take turns for ever.
+TEST_F(RecordRoomTest, IsNotAskedForAloudOnADiskThatIsTooSlow) {
+    struct Alarms : StorageListener {
+        void onDiskAlarm(const DiskAlarm& alarm) override { codes.push_back(alarm.code); }
+        void onClockJump() override {}
+        void onLostPlace() override {}
+        std::vector<int> codes;
+    } alarms;
+    settings_.root = disk_->root();
+    settings_.fileSize = FileSize;
+    settings_.usableSpace = spaceFor(1);
+    const auto directory = make(settings_);
+    directory->countWritten(0, 0);
+    directory->countWritten(0, 200 * quenor::Second);
+    clock_.advance(601 * quenor::Second);
+    directory->countWritten(0, 0);
+    for (int i = 0; i < 3; ++i) {
+        directory->turn(&alarms);
+        directory->tellFull(alarms);
+    }
+    EXPECT_THAT(alarms.codes, testing::ElementsAre(RecorderAlarm::DiskFailed));
 }
 
 TEST_F(RecordRoomTest, IsPaidForByACameraThatChangesAllTheTime) {
