@@ -55,7 +55,8 @@ struct RemoteVideoFileV2::State {
     DeviceInfoEx device;
     Opened<QNRecordRetriever> file;
 
-    std::mutex turn;  // of those who read; close() needs none
+    std::mutex turn;      // of those who read; close() needs none
+    DeviceInfoEx opened;  // whose recording it is
     int camera = 0;
     std::optional<StreamReader> reader;
     const std::shared_ptr<FoundFrame> found = std::make_shared<FoundFrame>();
@@ -66,7 +67,7 @@ struct RemoteVideoFileV2::State {
         if (!present) return Result::NullPointer;
         for (;;) {
             if (const int result = move(*present, found->frame)) return result;
-            nameSource(found->frame, device, camera);
+            nameSource(found->frame, opened, camera);
             // Some frames have no place in a program stream.
             if (const int result = ((*reader).*form)(found, out, {}); result != Result::NothingReceived) return result;
         }
@@ -91,6 +92,7 @@ int RemoteVideoFileV2::open(const RecordInfo& record, bool flag) {
     close();
     {
         const std::lock_guard guard(state_->turn);
+        state_->opened = state_->device;
         state_->camera = record.getCameraId();
         state_->reader.emplace(StreamReader::Begin::anywhere);
     }

@@ -138,6 +138,12 @@ TEST_F(PlayedRecording, GoesOnWhereItsConnectionBroke) {
     EXPECT_EQ(letters + readAll(&RemoteVideoFileV2::readNextFrame), lettersOf(1));
 }
 
+TEST_F(PlayedRecording, StaysThatOfItsDeviceUntilTheNextOpen) {
+    file_.setDeviceInfo(testAccount(device_.port(), "SIM-0002"));
+    EXPECT_EQ(file_.readNextFrame(frame_), 0);
+    EXPECT_STREQ(frame_.getDeviceId(), "SIM-0001");
+}
+
 TEST_F(PlayedRecording, KeepsWhatFindsNoRoom) {
     AVFrameData small;
     ASSERT_TRUE(small.alloc(100));
