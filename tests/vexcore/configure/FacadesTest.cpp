@@ -189,12 +189,16 @@ TEST_F(Facades, WaitLongerForWhatTakesLong) {
 TEST_F(Facades, FillAnEmptyProtocolFile) {
     RemoteTextFile file(walk_.getAccount());
     ASSERT_EQ(file.open("ThirdProtocolConfigure.xml"), 0);
-    ASSERT_EQ(file.write("\n"), 0);
     RemoteYRBProtocolConfigure protocols(walk_.getAccount());
     CWMPParam param;
-    EXPECT_EQ(protocols.getCWMPParam(param), -513);
-    EXPECT_EQ(protocols.setCWMPParam(param), 0);
-    EXPECT_EQ(protocols.getCWMPParam(param), 0);
+    for (const char* text : {"\n", "\xEF\xBB\xBF<?xml version=\"1.0\" encoding=\"utf-8\"?>\n"}) {
+        ASSERT_EQ(file.write(text), 0);
+        EXPECT_EQ(protocols.getCWMPParam(param), -513) << text;
+        EXPECT_EQ(protocols.setCWMPParam(param), 0) << text;
+        EXPECT_EQ(protocols.getCWMPParam(param), 0) << text;
+    }
+    ASSERT_EQ(file.write("<?xml version=\"1.0\"?><Third"), 0);
+    EXPECT_EQ(protocols.setCWMPParam(param), -502) << "what is damaged isn't written over";
 }
 
 TEST_F(Facades, AskOlderDevicesInTheOlderWay) {
