@@ -23,7 +23,7 @@ void AVConsumerManager::release() {
     wake();
 }
 
-/// Each call by itself, so that whoever takes the manager away waits for no more than one.
+/// Each call by itself: whoever takes the manager away waits for no more than one, and may do it from within one.
 template <class Call>
 void AVConsumerManager::call(Call call) {
     manager_.call([&](IDataResourceManager& manager) {
@@ -40,8 +40,7 @@ std::int64_t AVConsumerManager::work() {
     if (isReleased) call([](IDataResourceManager& manager) { manager.release(); });
     addNew(cameras);
     bool isDone = true;
-    for (Source& source : sources_)
-        call([&](IDataResourceManager& manager) { isDone = follow(manager, source) && isDone; });
+    for (Source& source : sources_) isDone = follow(source) && isDone;
     return isDone ? SleeperThread::Long : quenor::Second;
 }
 
@@ -52,10 +51,9 @@ void AVConsumerManager::removeGone(const Cameras& present) {
     }
     std::erase_if(sources_, [&](const Source& source) {
         if (std::find(present.begin(), present.end(), source.camera) != present.end()) return false;
-        call([&](IDataResourceManager& manager) {
-            if (source.hasVideo) manager.stopVideo(source.camera->info());
-            manager.removeSource(source.camera->info());
-        });
+        const RecordInfo& camera = source.camera->info();
+        if (source.hasVideo) call([&](IDataResourceManager& manager) { manager.stopVideo(camera); });
+        call([&](IDataResourceManager& manager) { manager.removeSource(camera); });
         return true;
     });
 }
@@ -72,29 +70,42 @@ void AVConsumerManager::addNew(const Cameras& present) {
 }
 
 /// False when it has to be tried again.
-bool AVConsumerManager::follow(IDataResourceManager& manager, Source& source) {
+bool AVConsumerManager::follow(Source& source) {
+    using Manager = IDataResourceManager;
     const RecordInfo& camera = source.camera->info();
     const RecordedCamera::Demand wanted = source.camera->getDemand();
     const std::string address = wanted.device.getDeviceIP();
+    bool isDone = false;
     if (source.demand != wanted.number) {
-        if (!manager.startCapture(camera, wanted.device, wanted.streamId, source.recorder)) return false;
+        call([&](Manager& manager) {
+            isDone = manager.startCapture(camera, wanted.device, wanted.streamId, source.recorder);
+        });
+        if (!isDone) return false;
         source.demand = wanted.number;
         source.address = address;
     }
-    if (std::exchange(source.address, address) != address) manager.updateDeviceAddress(camera, wanted.device);
-    if (std::exchange(source.isAwaited, wanted.isAwaited) != wanted.isAwaited)
-        wanted.isAwaited ? manager.openAlarmRecord(camera) : manager.closeAlarmRecord(camera);
+    if (std::exchange(source.address, address) != address)
+        call([&](Manager& manager) { manager.updateDeviceAddress(camera, wanted.device); });
+    if (std::exchange(source.isAwaited, wanted.isAwaited) != wanted.isAwaited) {
+        call([&](Manager& manager) {
+            wanted.isAwaited ? manager.openAlarmRecord(camera) : manager.closeAlarmRecord(camera);
+        });
+    }
 
     const bool needsVideo = wanted.isRecorded || wanted.isAwaited;
-    if (needsVideo && !source.hasVideo && manager.startVideo(camera) != 0) return false;
-    if (!needsVideo && source.hasVideo) manager.stopVideo(camera);
+    if (needsVideo && !source.hasVideo) {
+        isDone = false;
+        call([&](Manager& manager) { isDone = manager.startVideo(camera) == 0; });
+        if (!isDone) return false;
+    }
+    if (!needsVideo && source.hasVideo) call([&](Manager& manager) { manager.stopVideo(camera); });
     source.hasVideo = needsVideo;
     source.hasAudio = source.hasAudio && needsVideo;
     const bool needsAudio = needsVideo && source.camera->wantsAudio();
     if (std::exchange(source.hasAudio, needsAudio) != needsAudio)
-        needsAudio ? manager.startAudio(camera) : manager.stopAudio(camera);
+        call([&](Manager& manager) { needsAudio ? manager.startAudio(camera) : manager.stopAudio(camera); });
     if (!std::exchange(source.isRecorded, wanted.isRecorded) && wanted.isRecorded)
-        manager.setAVRecorderParam(camera, wanted.streamId);
+        call([&](Manager& manager) { manager.setAVRecorderParam(camera, wanted.streamId); });
     return true;
 }
 

@@ -46,7 +46,7 @@ private:
     std::int64_t work();
     void removeGone(const Cameras& present);
     void addNew(const Cameras& present);
-    static bool follow(IDataResourceManager& manager, Source& source);
+    bool follow(Source& source);
     template <class Call>
     void call(Call call);
 

@@ -17,7 +17,9 @@ public:
                       const std::shared_ptr<CMSRecorder>& recorder) override {
         EXPECT_STREQ(camera.getDeviceId(), "gate");
         EXPECT_EQ(recorder->consume(nullptr), 0);
-        return note("capture " + std::string(device.getDeviceIP()) + "/" + std::to_string(streamId));
+        const bool isDone = note("capture " + std::string(device.getDeviceIP()) + "/" + std::to_string(streamId));
+        if (onCapture) onCapture();
+        return isDone;
     }
     int startVideo(const RecordInfo&) override { return note("video") ? 0 : -1; }
     bool stopVideo(const RecordInfo&) override { return note("no video"); }
@@ -47,6 +49,7 @@ public:
         const std::lock_guard guard(mutex_);
         failing_ = what;
     }
+    std::function<void()> onCapture;
     IAlarmListenerEx* alarms = nullptr;
     IRecordStateListener* states = nullptr;
 
@@ -155,6 +158,18 @@ TEST_F(AVConsumerManagerTest, TriesAgainWhatFailed) {
     cameras_.fail("video");
     manager_.setDataResourceManager(&cameras_);
     cameras_.await({"capture 10.0.0.5/1", "video", "video", "record 1"});
+}
+
+TEST_F(AVConsumerManagerTest, CallsNobodyWhoLeavesWithinACall) {
+    const auto camera = add(1);
+    camera->demand(device_, 1);
+    setPolicy(*camera, true, false);
+    Cameras next;
+    cameras_.onCapture = [&] { manager_.setDataResourceManager(&next); };
+    manager_.setDataResourceManager(&cameras_);
+    next.await({"capture 10.0.0.5/1", "video", "record 1"});
+    cameras_.await({"capture 10.0.0.5/1"});
+    manager_.setDataResourceManager(nullptr);
 }
 
 TEST_F(AVConsumerManagerTest, HearsOfCamerasThatAreLost) {
