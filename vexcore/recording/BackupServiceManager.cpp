@@ -18,6 +18,7 @@ constexpr std::int64_t Pause = 200'000;  // after each second of a recording, as
 
 struct BackupServiceManager::Task {
     const RecordSource source;
+    RecordBackup backup;
     std::atomic<bool> isStopped{false};
     quenor::ThreadWaker waker;
     int lastResult = 0;
@@ -33,7 +34,7 @@ int BackupServiceManager::startBackup(const RecordSource& source) {
     for (const Service& service : services_) {
         if (service.task->source.isSameCamera(source)) return 0;
     }
-    const auto task = std::make_shared<Task>(source);
+    const auto task = std::make_shared<Task>(source, RecordBackup(directories_, source));
     services_.push_back({task, workers_.start("backupRecord", [this, task] { copyAll(*task); })});
     return 0;
 }
@@ -75,13 +76,12 @@ void BackupServiceManager::copyAll(Task& task) {
         ~Turn() { all.release(); }
         std::counting_semaphore<>& all;
     } const turn{turns_};
-    RecordBackup backup(directories_, task.source);
     const auto goesOn = [&task] {
         task.waker.sleep(Pause);
         return !task.isStopped;
     };
     int result = 0;
-    while (result == 0 && !task.isStopped) result = backup.copyNext(goesOn);
+    while (result == 0 && !task.isStopped) result = task.backup.copyNext(goesOn);
     if (result == Result::RecordNoData) return end(task);
     if (result != Result::NotReady && !task.isStopped && std::exchange(task.lastResult, result) != result)
         WriteErrorLog.write(sourceFolderName(task.source), "backupRecord failed nRet:" + std::to_string(result));

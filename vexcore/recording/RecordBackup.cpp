@@ -10,6 +10,7 @@ namespace vexcore {
 namespace {
 
 constexpr int BackupAttribute = 4;
+constexpr int MostAttempts = 3;  // as the whole disk may fail for a moment
 
 /// Whether somebody still records into it.
 bool isGrowing(const TimelineFile& file) {
@@ -30,7 +31,9 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
         for (const TimelineFile& file : timeline.filesOf(day)) {
             const bool grows = isGrowing(file);
             isAnyGrowing |= grows;
-            // One that has vanished doesn't hold up the others.
+            // One that has vanished or is damaged doesn't hold up the others.
+            const auto failures = failures_.find(file.path());
+            if (failures != failures_.end() && failures->second >= MostAttempts) continue;
             if (grows || file.disk->presenceOf(file.path()) == Disk::Presence::No) continue;
             const int result = copy(file, goesOn);
             if (result != 0) return result;
@@ -105,7 +108,10 @@ int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
 
 int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& goesOn) {
     const auto source = file.disk->open(file.path(), FileUse::Play);
-    if (source == nullptr) return Result::RecordOpenFailed;
+    if (source == nullptr) {
+        ++failures_[file.path()];
+        return Result::RecordOpenFailed;
+    }
     const std::int64_t begin = file.entry->head.beginTime;
     const std::int64_t arrived = arrivedUntil(file);
     std::unique_ptr<RecordWriter> writer;
@@ -113,7 +119,10 @@ int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& go
     for (const IndexItem& item : file.entry->items) {
         if (begin + item.time < arrived) continue;
         packets.resize(item.size);
-        if (source->read(packets.data(), packets.size(), item.offset) != item.size) return Result::RecordIoError;
+        if (source->read(packets.data(), packets.size(), item.offset) != item.size) {
+            ++failures_[file.path()];
+            return Result::RecordIoError;
+        }
         const RecordStretch stretch{begin + item.time, item.duration, item.size,  true,
                                     item.isKey,        item.isLocked, item.alarms};
         int result = writer == nullptr ? Result::RecordFileFull : writer->write(packets, stretch);

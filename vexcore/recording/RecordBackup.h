@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <map>
+#include <string>
 
 #include "vexcore/storage/RecordDirectories.h"
 #include "vexcore/storage/RecordTimeline.h"
@@ -16,7 +18,7 @@ public:
 
     /// Copies the earliest file, going on where an attempt was cut short. It asks `goesOn` after each second or so of
     /// the recording. 0 when the file has arrived, -728 when there is none, -9 when somebody still records into the
-    /// last one, or another record code.
+    /// last one, or another record code. A file that can't be read holds up the others for a few attempts only.
     int copyNext(const std::function<bool()>& goesOn);
 
 private:
@@ -27,6 +29,7 @@ private:
 
     RecordDirectories& directories_;
     const RecordSource source_;
+    std::map<std::string, int> failures_;  // to read a file, by its path
 };
 
 }  // namespace vexcore

@@ -120,6 +120,27 @@ TEST_F(RecordBackupTest, PassesOverAFileThatHasVanished) {
     EXPECT_FALSE(hasRecords(1));
 }
 
+TEST_F(RecordBackupTest, PassesOverAFileThatCannotBeRead) {
+    const RecordDay day{recorder_->disks[1]->root(), sourceFolderName(Gate), dayName(Noon)};
+    const auto entries = DayIndex::of(recorder_->disks[1], day)->read();
+    ASSERT_TRUE(entries && entries->size() > 2);
+    const std::string damaged = day.file(entries->front().head.fileName);
+    std::filesystem::copy(damaged, folder_ / "whole");
+    std::filesystem::resize_file(damaged, 50'000);
+    RecordBackup backup(recorder_->directories, Gate);
+    int result = 0, failures = 0;
+    while (result != Result::RecordNoData && failures < 10) {
+        result = backup.copyNext([] { return true; });
+        failures += result == Result::RecordIoError ? 1 : 0;
+    }
+    EXPECT_EQ(failures, 3);
+    const auto left = DayIndex::of(recorder_->disks[1], day)->read();
+    EXPECT_TRUE(left && left->size() == 1) << "all others are home";
+    std::filesystem::rename(folder_ / "whole", damaged);
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate).copyNext([] { return true; }), 0);
+    EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
+}
+
 TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
     BackupServiceManager services(recorder_->directories);
     EXPECT_EQ(services.stopBackup(Gate), -1);
