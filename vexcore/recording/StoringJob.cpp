@@ -50,6 +50,7 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
     if (!waitsTooLong()) return nullptr;
     directories_.tellHanging();
     const RecordInfo source = this->source();
+    notices_.postState(source, Failing);
     if (!directories_.hasDiskFor(sourceOf(source), isBackup_)) return nullptr;
     const std::shared_ptr<StoringJob> next(new StoringJob(source, directories_, notices_, queue_, number_ + 1));
     next->isBackup_ = isBackup_.load();
@@ -58,7 +59,6 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
         return nullptr;
     next->state_ = Failing;
     next->isLost_ = isLost_.load();
-    notices_.postState(source, Failing);
     return next;
 }
 

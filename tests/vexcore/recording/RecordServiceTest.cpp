@@ -290,6 +290,26 @@ TEST(RecordService, NeverWaitsForADisk) {
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
 }
 
+TEST(RecordService, TellsThatItsOnlyDiskHangs) {
+    quenor::ClockShift clock;
+    TestDisks disks({"a"}, 1 << 20, 2);
+    disks.start();
+    Camera camera(disks, 1);
+    camera.service->setReasons({ByPlan}, false);
+    camera.send(75);
+    disks.awaitState(0);
+    {
+        const DiskFault hanging(disks.folder / "a", DiskFault::Stuck);
+        camera.send(50);
+        for (int i = 0; i < 1000 && disks.states().size() < 2; ++i) {
+            clock.advance(1'000'000);
+            camera.send(1);
+            usleep(1000);
+        }
+        EXPECT_THAT(disks.states(), ElementsAre(0, -8));
+    }
+}
+
 TEST(RecordService, StoresPicturesOneByOne) {
     TestDisks others({});
     const auto disk = std::make_shared<LocalDisk>(others.folder / "");
