@@ -35,8 +35,6 @@ private:
     friend class AVConsumerManager;
     friend class Recorder;
     friend class RecordPolicyManager;
-    template <class Frame>
-    int take(const Frame* frame);
     void setConnection(int code);
     void setOtherDevice(const std::string& id);
     bool wantsAudio() const;

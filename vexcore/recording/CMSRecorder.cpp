@@ -5,6 +5,16 @@
 #include "vexcore/recording/RecordedCamera.h"
 
 namespace vexcore {
+namespace {
+
+template <class Frame>
+int take(RecordedCamera* camera, const Frame* frame) {
+    if (camera == nullptr || camera->isClosed()) return -1;
+    if (frame != nullptr) camera->push(*frame);
+    return 0;
+}
+
+}  // namespace
 
 CMSRecorder::CMSRecorder() = default;
 CMSRecorder::~CMSRecorder() = default;
@@ -19,16 +29,8 @@ int CMSRecorder::write(const AVFrameData* frame) {
     return camera->push(data);
 }
 
-int CMSRecorder::consume(AVData* frame) { return take(frame); }
-int CMSRecorder::consumeEx(const AVDataEX* frame) { return take(frame); }
-
-template <class Frame>
-int CMSRecorder::take(const Frame* frame) {
-    const auto camera = camera_.lock();
-    if (camera == nullptr || camera->isClosed()) return -1;
-    if (frame != nullptr) camera->push(*frame);
-    return 0;
-}
+int CMSRecorder::consume(AVData* frame) { return take(camera_.lock().get(), frame); }
+int CMSRecorder::consumeEx(const AVDataEX* frame) { return take(camera_.lock().get(), frame); }
 
 void CMSRecorder::setConnection(int code) {
     if (const auto camera = camera_.lock()) camera->setConnection(code);
