@@ -29,11 +29,13 @@ int playOn(RecordPlayback& playback, std::string& played) {
 
 TEST(CMSRecordRetriever, GoesOnWhenTheClockGoesBack) {
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    constexpr std::int64_t Start = 1'729'990'620'000'000;  // 2024-10-27 02:57 in summer, two o'clock is in 3 minutes
     quenor::ClockShift clock;
-    clock.setWall(1'729'990'620'000'000);  // 2024-10-27 02:57 in summer; three minutes later it will be two o'clock
+    clock.setWall(Start);
     TestDisks disks({"a", "b", "c"}, SmallFile, 40);
     disks.start();
     const RecordInfo source = disks.addCamera(1);
+    clock.setWall(Start);
     const std::int64_t begin = quenor::Clock::localWall() / 1'000'000;
     TestPictures pictures(begin);
     RecordPlayback follower;
@@ -43,6 +45,7 @@ TEST(CMSRecordRetriever, GoesOnWhenTheClockGoesBack) {
         service.setReasons({ByPlan}, false);
         for (int second = 0; second < 360; ++second) {
             if (second == 180) pictures.wait(-3600);
+            clock.setWall(Start + second * 1'000'000);  // on a slow computer it would run ahead of the camera's
             for (int i = 0; i < 25; ++i) ASSERT_EQ(service.push(pictures.next()), 0);
             clock.advance(1'000'000);
             while (service.getStatus().state != RecordServiceStatus::NoData) quenor::Clock::sleep(1000);
