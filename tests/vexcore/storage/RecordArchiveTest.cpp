@@ -94,12 +94,7 @@ TEST(RecordArchive, IsSearchedCleanedAndPlayedWhileAllCamerasRecord) {
             TestCamera pictures(now);
             for (int i = 0; i < 30; ++i) {
                 const TestCamera::Second second = pictures.next();
-                RecordBlock block;
-                block.packets = second.bytes();
-                block.time = second.stretch.time * quenor::Second;
-                block.seconds = 1;
-                block.isKey = true;
-                failures += storage.write(block) != 0;
+                failures += storage.write(second.block()) != 0;
             }
         });
     }

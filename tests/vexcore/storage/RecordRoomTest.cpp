@@ -86,11 +86,8 @@ protected:
         int result = storage.open(sourceOf(camera), false);
         for (int i = 0; i < files && result == 0; ++i) {
             const TestCamera::Second second = pictures.next();
-            RecordBlock block;
-            block.packets = second.bytes();
-            block.time = second.stretch.time * quenor::Second;
-            block.seconds = 1;
-            block.isKey = block.startsFile = true;
+            RecordBlock block = second.block();
+            block.startsFile = true;
             block.width = 640 + i;
             result = storage.write(block);
         }
@@ -341,11 +338,8 @@ TEST_F(RecordRoomTest, IsThereForTwoFilesOfASecond) {
     ASSERT_EQ(storage.open(sourceOf(2), false), 0);
     for (int i = 0; i < 3; ++i) {
         const TestCamera::Second second = TestCamera(Noon + 100).next();
-        RecordBlock block;
-        block.packets = second.bytes();
-        block.time = second.stretch.time * quenor::Second;
-        block.seconds = 1;
-        block.isKey = block.startsFile = true;
+        RecordBlock block = second.block();
+        block.startsFile = true;
         block.width = 100 + i;
         EXPECT_EQ(storage.write(block), 0);
     }

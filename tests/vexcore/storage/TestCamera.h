@@ -7,7 +7,7 @@
 #include "vexcore/AVData.h"
 #include "vexcore/media/ESToTSPackager.h"
 #include "vexcore/media/FrameInfoHead.h"
-#include "vexcore/storage/IndexWriter.h"
+#include "vexcore/storage/RecordStorage.h"
 
 namespace vexcore {
 
@@ -22,6 +22,15 @@ public:
         std::string packets;
         RecordStretch stretch;
         Bytes bytes() const { return bytesOf(packets.data(), packets.size()); }
+        /// The same for a storage. It borrows the packets.
+        RecordBlock block() const {
+            RecordBlock block;
+            block.packets = bytes();
+            block.time = stretch.time * 1'000'000;
+            block.seconds = stretch.seconds;
+            block.isKey = stretch.isKey;
+            return block;
+        }
     };
 
     Second next() {

@@ -56,11 +56,7 @@ public:
         int result = 0;
         for (int i = 0; i < seconds && result == 0; ++i) {
             const TestCamera::Second second = camera.next();
-            RecordBlock block;
-            block.packets = second.bytes();
-            block.time = second.stretch.time * 1'000'000;
-            block.seconds = 1;
-            block.isKey = true;
+            RecordBlock block = second.block();
             block.width = 640;
             block.height = 480;
             block.encoderType = 1;
