@@ -400,7 +400,7 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     recorder->storage.close();
     const auto deleteOld = [&] {
         const auto directory = recorder->directories.directories()[0];
-        directory->turn(recorder.get());
+        directory->turn(recorder.get());  // whoever asked the disk when the clock moved is done then
         directory->deleteOutdated(quenor::Clock::localWall() / 1'000'000);
         return segmentsOf(recorder->disks).size();
     };
@@ -426,11 +426,11 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
         }
     }
     for (int i = 0; i < 6; ++i) {
-        deleteOld();
         clock.advance(hour);
+        deleteOld();
     }
-    EXPECT_EQ(segmentsOf(recorder->disks).size(), 0);
     recorder->directories.stop();  // its own thread deletes too, and may have the folder still before it
+    EXPECT_EQ(segmentsOf(recorder->disks).size(), 0);
     EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3"));
 }
 
