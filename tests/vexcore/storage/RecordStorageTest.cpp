@@ -395,15 +395,22 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;
     keeps.keepDays = 2;
-    auto recorder = start(5, keeps, {"a"});
+    const auto recorder = start(5, keeps, {"a"});
     ASSERT_EQ(recorder->record(30), 0);
     recorder->storage.close();
+    const DirectorySettings settings = recorder->directories.directories()[0]->settings();
+    recorder->directories.stop();  // no thread but this one sees the hours pass
+    std::unique_ptr<RecordDirectory> directory;
+    const auto startAgain = [&] {
+        directory = std::make_unique<IndexedDirectory>(settings, recorder->disks[0]);
+        directory->follow({keeps});
+    };
     const auto deleteOld = [&] {
-        const auto directory = recorder->directories.directories()[0];
-        directory->turn(recorder.get());  // whoever asked the disk when the clock moved is done then
+        directory->turn(recorder.get());
         directory->deleteOutdated(quenor::Clock::localWall() / 1'000'000);
         return segmentsOf(recorder->disks).size();
     };
+    startAgain();
     for (int i = 0; i < 47; ++i) {
         clock.advance(hour);
         ASSERT_EQ(deleteOld(), 1) << i;
@@ -418,18 +425,17 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     clock.setWall(right + 40 * 24 * hour);
     // Somebody has a day to see it, however often the recorder is started anew.
     for (int i = 0; i < 4; ++i) {
-        recorder = start(5, keeps, {"a"});
-        EXPECT_EQ(recorder->clockJumps, 1);
+        startAgain();
         for (int minute = 0; minute < 5 * 60; minute += 20) {
             ASSERT_EQ(deleteOld(), 1) << i;
             clock.advance(hour / 3);
         }
+        EXPECT_EQ(recorder->clockJumps, 2 + i);
     }
     for (int i = 0; i < 6; ++i) {
-        clock.advance(hour);
         deleteOld();
+        clock.advance(hour);
     }
-    recorder->directories.stop();  // its own thread deletes too, and may have the folder still before it
     EXPECT_EQ(segmentsOf(recorder->disks).size(), 0);
     EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3"));
 }
