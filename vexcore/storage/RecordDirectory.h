@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/disks/Disk.h"
 #include "vexcore/storage/ClockWatch.h"
@@ -155,7 +156,7 @@ private:
     DirectorySettings settings_;
     std::vector<std::shared_ptr<RecordWriter>> closing_;
     std::int64_t written_ = 0;
-    std::int64_t countedSince_ = 0;
+    std::int64_t countedSince_ = quenor::Clock::steady();
     RecordDirWriteState writeState_;
     std::atomic<std::int64_t> speed_{0};
     std::atomic<bool> isSlow_{false};

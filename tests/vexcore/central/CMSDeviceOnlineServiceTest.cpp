@@ -26,14 +26,15 @@ using testing::ElementsAre;
 namespace vexcore {
 namespace {
 
-/// A hundred simulated devices in each of two networks, whose names begin with NET0 and NET1. The test program inherits
-/// the pipes on which they take orders, and they end with it.
+/// A hundred simulated devices in each of two networks, whose ids begin with NET0 and NET1. They have no names: most
+/// announcements leave the name out, and the answer that tells it later would be a change. The test program inherits the
+/// pipes on which they take orders, and they end with it.
 const std::string manyDevices = "TEST_FOLDER='" + testFolder() + "'" + quenor::twoNetworks + R"(
 for n in 0 1; do
     for host in $(seq 20 130); do echo "address add 10.1.$n.$host/24 dev eth0"; done | ip -n cams$n -batch -
     mkfifo /run/orders$n
     stranger $n python3 "$TEST_FOLDER/device/device.py" --older --count 100 --id NET$n-00 --ip 10.1.$n.20 --port 30001 \
-        --adapter all </run/orders$n >/run/answers$n &
+        --name '' --adapter all </run/orders$n >/run/answers$n &
 done
 exec 8>/run/orders0 9>/run/orders1
 until [ -s /run/answers0 ] && [ -s /run/answers1 ]; do sleep 0.05; done

@@ -141,16 +141,23 @@ TEST_P(Sound, GoesToLoudspeakersBesideAnOnlyStream) {
 class SoundInUse : public testing::Test {
 protected:
     static void expectEnd(auto& object, auto use) {
+        constexpr int mostCalls = 50;  // a device that is busy may take none of so many frames, but not of more
         for (int i = 0; i < 5; ++i) {
             ASSERT_EQ(object.open(), 0);
             quenor::Thread other;
             std::atomic<int> result{0};
             std::atomic<int> calls{0};
+            std::atomic<bool> isClosed{false};
             other.start("other", [&] {
-                for (result = 0; result == 0 || result == -213; ++calls) result = use();
+                for (result = 0; result == 0 || result == -213; ++calls) {
+                    if (calls == mostCalls) isClosed.wait(false);
+                    result = use();
+                }
             });
             while (calls == 0 && result == 0) std::this_thread::yield();
             object.close();
+            isClosed = true;
+            isClosed.notify_all();
             other.join();
             EXPECT_EQ(result, -503);
         }

@@ -141,13 +141,11 @@ TEST(DiskAlarms, AreToldAgainWhereSomebodyWantsThat) {
 
 TEST(GroupFigures, AddUpWhatWorks) {
     quenor::ClockShift clock;
+    clock.advance(300'000'000 - quenor::Clock::steady());  // the recorder has just started
     const DirectoryList all{makeDirectory("/a", 1, 0, 100, 30), makeDirectory("/b", 1, 0, 50, 5),
                             makeDirectory("/c", 2, 0, 1000, 1000), makeDirectory("/d", 1, 0, 1000, 1000)};
     disable(*all[3]);
-    for (const auto& directory : all) {
-        directory->countWritten(0, 0);
-        directory->countWritten(601'000'000, 0);
-    }
+    for (const auto& directory : all) directory->countWritten(601'000'000, 0);
     clock.advance(601'000'000);
     for (const auto& directory : all) directory->countWritten(0, 0);
     GroupFigures sum;
