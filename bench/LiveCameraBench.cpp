@@ -52,7 +52,7 @@ int watch(RemoteCamera2& camera) {
     return count;
 }
 
-/// The same bytes into one buffer. Two quiet seconds are the end.
+/// Takes the stream's bytes alone, into one buffer. Two quiet seconds are the end.
 int readBare(RemoteCamera2& camera) {
     unsigned handle = 0;
     if (camera.getSocketHandle(handle) != 0) return 0;

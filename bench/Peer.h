@@ -34,7 +34,7 @@ public:
 
     std::uint16_t port() const { return ntohs(address_.sin_port); }
 
-    /// The same exchange over a bare socket.
+    /// One exchange over a bare socket.
     void exchangeBare(benchmark::State& state, const std::string& request, std::size_t answerLength) const {
         const int connection = ::socket(AF_INET, SOCK_STREAM, 0);
         sendAtOnce(connection);

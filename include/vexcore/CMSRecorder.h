@@ -26,7 +26,8 @@ public:
     /// disks are too slow.
     int write(const AVFrameData* frame);
 
-    /// The same for a consumer of a stream: 0 as long as the recording is open, or the stream would leave it out.
+    /// Takes a frame as a consumer of a stream: 0 as long as the recording is open, or the stream would leave this
+    /// consumer out.
     int consume(AVData* frame) override;
     /// Pictures only.
     int consumeEx(const AVDataEX* frame);

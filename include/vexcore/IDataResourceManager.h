@@ -28,7 +28,7 @@ public:
                               const std::shared_ptr<CMSRecorder>& recorder) = 0;
     /// Frames are wanted; 0 when they will come.
     virtual int startVideo(const RecordInfo& camera) = 0;
-    /// None are wanted any more, sound neither.
+    /// No frames are wanted any more, sound neither.
     virtual bool stopVideo(const RecordInfo& camera) = 0;
     /// Sound is wanted besides. A camera without any is recorded without.
     virtual bool startAudio(const RecordInfo&) { return true; }
@@ -42,15 +42,15 @@ public:
 
     /// The camera is closed: nothing more is wanted of it.
     virtual void removeSource(const RecordInfo&) = 0;
-    /// All of them are.
+    /// All cameras are closed.
     virtual void clearSources() = 0;
     /// The last record centre has ended.
     virtual void release() {}
 
     /// Why a camera isn't connected, as ErrorInfoHelper knows the code; 0 when it is. Any thread may ask.
     virtual int getSourceState(const RecordInfo&) { return 0; }
-    /// These two come first, once. They stay valid and take what the recorder's listeners are to hear: alarms, and why
-    /// a camera isn't connected.
+    /// Both listeners of the recorder are given first, once. They stay valid, and take what an application is to hear:
+    /// alarms, and why a camera isn't connected.
     virtual void setRecordServiceListenerManager(IAlarmListenerEx*) {}
     virtual void setRecordStateListenerHandler(IRecordStateListener*) {}
 };

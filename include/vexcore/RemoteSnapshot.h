@@ -15,6 +15,7 @@ public:
     explicit RemoteSnapshot(const DeviceInfoEx& device);
     ~RemoteSnapshot();
     RemoteSnapshot(const RemoteSnapshot&) = delete;
+    RemoteSnapshot(RemoteSnapshot&& other) noexcept;
     RemoteSnapshot& operator=(const RemoteSnapshot&) = delete;
 
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }

@@ -37,6 +37,10 @@ struct RemoteSnapshot::Pictures {
 RemoteSnapshot::RemoteSnapshot() : pictures_(std::make_unique<Pictures>()) { setTimeout(defaultTimeoutMs); }
 RemoteSnapshot::RemoteSnapshot(const DeviceInfo& device) : RemoteSnapshot() { setDeivceInfo(device); }
 RemoteSnapshot::RemoteSnapshot(const DeviceInfoEx& device) : RemoteSnapshot() { setDeivceInfo(device); }
+RemoteSnapshot::RemoteSnapshot(RemoteSnapshot&& other) noexcept
+    : RemoteObject(static_cast<RemoteObject&&>(other)), pictures_(std::make_unique<Pictures>()) {
+    pictures_.swap(other.pictures_);
+}
 RemoteSnapshot::~RemoteSnapshot() = default;
 
 int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData& picture) {

@@ -48,7 +48,7 @@ public:
     bool readDevice(const QString& deviceId);
     /// The text of the next message box, which is then closed; empty when none appears.
     QString takeMessage() { return answerMessage(""); }
-    /// The same, by a click on this button.
+    /// The text of the next message box, which a click on this button closes.
     QString answerMessage(const QString& buttonText);
 
 private:

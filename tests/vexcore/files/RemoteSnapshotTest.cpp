@@ -68,5 +68,25 @@ TEST(RemoteSnapshot, KeepsNoCameraBusyThatHasNoPicture) {
     EXPECT_LE(device.heard("901"), 4);
 }
 
+TEST(RemoteSnapshot, StaysOpenWithItsPictureWhereItIsMoved) {
+    const TempFolder folder;
+    std::ofstream(folder / "picture") << "a picture";
+    const OlderDevice device({"--picture", folder / "picture"});
+    RemoteSnapshotParam wanted;
+    wanted.setCameraID(1);
+    AVData taken;
+    std::vector<RemoteSnapshot> cameras;
+    ASSERT_EQ(cameras.emplace_back(device.account()).open(), 0);
+    ASSERT_EQ(cameras[0].getSnapshotPicture(wanted, taken), 0);
+    for (int others = 0; others < 3; ++others) cameras.emplace_back();
+    EXPECT_EQ(std::string(taken.getData(), std::size_t(taken.getDataLength())), "a picture");
+    EXPECT_EQ(cameras[0].getSnapshotPicture(wanted, taken), 0);
+
+    RemoteSnapshot elsewhere = std::move(cameras[0]);
+    cameras[0].setDeviceInfo(device.account());
+    EXPECT_EQ(cameras[0].open(), 0);
+    EXPECT_EQ(cameras[0].getSnapshotPicture(wanted, taken), 0) << "what was moved from is as new";
+}
+
 }  // namespace
 }  // namespace vexcore

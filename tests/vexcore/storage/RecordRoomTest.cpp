@@ -142,7 +142,7 @@ TEST_F(RecordRoomTest, IsNotLookedForAgainAndAgainAmongEvidence) {
     for (int i = 0; i < 100; ++i) EXPECT_EQ(record(1 + i % 10, 1, Noon + 100), Result::RecordNoRoom);
     EXPECT_LE(disk_->readIndexes, 200);  // the camera's own, in which it might go on
     EXPECT_EQ(count(), 20);
-    // It is found when there is some.
+    // Room is found when there is some.
     ASSERT_EQ(setRecordsLocked({disk_}, sourceOf(3), {}, false), 0);
     advance(100 * quenor::Second);
     EXPECT_EQ(record(1, 1, Noon + 100), 0);

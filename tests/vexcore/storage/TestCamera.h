@@ -22,7 +22,7 @@ public:
         std::string packets;
         RecordStretch stretch;
         Bytes bytes() const { return bytesOf(packets.data(), packets.size()); }
-        /// The same for a storage. It borrows the packets.
+        /// What a storage takes. It borrows the packets.
         RecordBlock block() const {
             RecordBlock block;
             block.packets = bytes();
