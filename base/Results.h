@@ -114,4 +114,7 @@ enum Result : int {
     RecordNameFailed = -769,
 };
 
+/// Whether a result is the network's word, so that no device has had a say.
+constexpr bool isOfNetwork(int result) { return result <= -200 && result > -300; }
+
 }  // namespace quenor

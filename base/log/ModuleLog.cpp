@@ -1,5 +1,6 @@
 #include "base/log/ModuleLog.h"
 
+#include "base/Results.h"
 #include "base/log/LogFolder.h"
 
 namespace quenor {
@@ -18,7 +19,7 @@ int ModuleLog::logResult(int result, const std::string& message) const {
 }
 
 int ModuleLog::logResultOnce(int id, int result, const std::string& message) {
-    if ((id == lastId_ && result == lastResult_) || result == -213) return -1;
+    if ((id == lastId_ && result == lastResult_) || result == Result::NothingReceived) return -1;
     if (write(message + " nRet:" + std::to_string(result) + " ") != 0) return -1;
     lastId_ = id;
     lastResult_ = result;

@@ -49,8 +49,8 @@ public:
 
     /// Why a camera isn't connected, as ErrorInfoHelper knows the code; 0 when it is. Any thread may ask.
     virtual int getSourceState(const RecordInfo&) { return 0; }
-    /// Both listeners of the recorder are given first, once. They stay valid, and take what an application is to hear:
-    /// alarms, and why a camera isn't connected.
+    /// These two come first, once. They stay valid and take what the recorder's listeners are to hear: alarms, and why
+    /// a camera isn't connected.
     virtual void setRecordServiceListenerManager(IAlarmListenerEx*) {}
     virtual void setRecordStateListenerHandler(IRecordStateListener*) {}
 };

@@ -57,7 +57,7 @@ public:
     void close();
 
     const DeviceInfoEx& getDeviceInfo() const { return device_; }
-    /// The word by which the device knows this session; 0 without a login.
+    /// By which the device knows this session; 0 without a login.
     std::uint32_t getSessionId() const { return sessionId_; }
 
 private:

@@ -33,8 +33,7 @@ Refusal refusalOf(int code) {
     for (const auto& known : meanings) {
         if (known.code == code) return known.meaning;
     }
-    const bool isOfNetwork = code <= -200 && code > -300;
-    return code == 0 || isOfNetwork ? Refusal::none : Refusal::other;
+    return code == 0 || quenor::isOfNetwork(code) ? Refusal::none : Refusal::other;
 }
 
 std::int64_t pauseAfter(int code, int refusalsInARow, std::int64_t usual) {

@@ -25,8 +25,7 @@ bool isWrongLogin(int result) {
     return result == quenor::Result::DeviceFailed || result == quenor::Result::WrongUserName ||
            result == quenor::Result::WrongPassword;
 }
-/// The network's own codes: no device has had a say.
-bool isNoAnswer(int result) { return (result <= -200 && result > -300) || result == -501; }
+bool isNoAnswer(int result) { return quenor::isOfNetwork(result) || result == quenor::Result::UnexpectedResponse; }
 
 /// Whether a router, if anything, leads to the device. Such a one can still be changed through the group.
 bool isInOtherNetwork(const FoundDeviceInfo& device) {
