@@ -2,21 +2,14 @@
 
 #include <algorithm>
 #include <atomic>
-#include <functional>
 #include <mutex>
 
 #include "base/net/AddressTool.h"
 #include "base/thread/Singlton.h"
-#include "platform/Clock.h"
-#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
-#include "vexcore/recording/AVConsumerManager.h"
-#include "vexcore/recording/BackupServiceListener.h"
 #include "vexcore/recording/DirectoryReport.h"
-#include "vexcore/recording/RecordListeners.h"
-#include "vexcore/recording/RecordedCamera.h"
-#include "vexcore/recording/SleeperThread.h"
+#include "vexcore/recording/RecordedCameras.h"
 #include "vexcore/recording/StoringJob.h"
 #include "vexcore/storage/RecordConversion.h"
 #include "vexcore/storage/StorageParams.h"
@@ -24,13 +17,7 @@
 namespace vexcore {
 namespace {
 
-using quenor::Second;
-
 constexpr int Started = 1, Initialised = 2;  // flags
-constexpr std::int64_t BetweenMeasures = 180 * Second;
-
-using Cameras = std::vector<std::shared_ptr<RecordedCamera>>;
-using Change = std::function<void(RecordReasons&)>;
 
 AlarmEvent alarmOf(int majorType, int minorType, int id) {
     AlarmEvent alarm;
@@ -40,10 +27,6 @@ AlarmEvent alarmOf(int majorType, int minorType, int id) {
     return alarm;
 }
 
-RecordInfo infoOf(const RecordSource& source) {
-    return {source.deviceId.c_str(), source.deviceIp.c_str(), source.camera};
-}
-
 void logChange(const std::string& change, const RecordInfo& camera, const std::string& details = "") {
     PolicyLog.write("", change + ", device(" + camera.getDeviceId() + ", " + camera.getDeviceIP() + ", " +
                             std::to_string(camera.getCameraId()) + ")" + details);
@@ -51,135 +34,19 @@ void logChange(const std::string& change, const RecordInfo& camera, const std::s
 
 }  // namespace
 
-struct RecordPolicyManager::State {
-    /// The backup hears all at once: an application's listeners may take long.
-    struct Listeners : RecordListeners {
-        explicit Listeners(BackupServiceListener& listener) : backup(listener) {}
-        void onDiskAlarm(const DiskAlarm& alarm) override {
-            backup.onDisk(alarm);
-            RecordListeners::onDiskAlarm(alarm);
-        }
-        void postAlarm(const AlarmInfoEx& alarm) override {
-            backup.onAlarm(alarm);
-            RecordListeners::postAlarm(alarm);
-        }
-        BackupServiceListener& backup;
-    };
-
+struct RecordPolicyManager::State : RecordedCameras {
     std::atomic<int> flags{0};
-    std::atomic<int> mostCameras{32};
-    std::atomic<int> speedThreshold{0};
-    std::int64_t lastMeasure = 0;  // for the clock's thread alone
-
-    RecordDirectories directories;
-    BackupServiceManager backupServices{directories};
-    BackupServiceListener backup{directories,
-                                 backupServices,
-                                 {[this](const RecordSource& source) { return find(infoOf(source)) != nullptr; },
-                                  [this](const RecordSource& source, bool on) {
-                                      if (const auto camera = find(infoOf(source)))
-                                          camera->service().recordToBackup(on);
-                                  }}};
-    Listeners listeners{backup};
-
-    mutable std::mutex mutex;  // for moments
-    std::unique_ptr<RecordThreads> threads = std::make_unique<RecordThreads>();
-    Cameras cameras;
+    mutable std::mutex namedMutex;     // for moments
     std::vector<RecordDirInfo> named;  // directories
 
-    AVConsumerManager consumers{[this] { return all(); }, listeners};
-    SleeperThread clock{"RecordPolicyThread", [this] { return followClock(); }};
-
-    State() { directories.setListener(&listeners); }
-
-    Cameras all() const;
     std::vector<RecordDirInfo> reportDirectories() const;
-    std::shared_ptr<RecordedCamera> find(const RecordInfo& info) const;
-    std::shared_ptr<RecordedCamera> findOrAdd(const RecordInfo& info);
-    void update(RecordedCamera& camera, const Change& change);
-    void updateDevice(const char* deviceId, const Change& change);
-    int stateOf(const RecordedCamera& camera);
-
-    std::int64_t followClock();
-    std::int64_t measure(const Cameras& present);
-    void finish();
 };
 
-Cameras RecordPolicyManager::State::all() const {
-    const std::lock_guard guard(mutex);
-    return cameras;
-}
-
 std::vector<RecordDirInfo> RecordPolicyManager::State::reportDirectories() const {
-    std::unique_lock guard(mutex);
+    std::unique_lock guard(namedMutex);
     const std::vector<RecordDirInfo> asNamed = named;
     guard.unlock();
     return vexcore::reportDirectories(asNamed, directories);
-}
-
-std::shared_ptr<RecordedCamera> RecordPolicyManager::State::find(const RecordInfo& info) const {
-    for (const auto& camera : all()) {
-        if (isSameCamera(camera->info(), info)) return camera;
-    }
-    return nullptr;
-}
-
-std::shared_ptr<RecordedCamera> RecordPolicyManager::State::findOrAdd(const RecordInfo& info) {
-    const std::lock_guard guard(mutex);
-    for (const auto& camera : cameras) {
-        if (isSameCamera(camera->info(), info)) return camera;
-    }
-    return cameras.emplace_back(
-        std::make_shared<RecordedCamera>(info, directories, *threads, listeners, frameQueueMemorySize(mostCameras)));
-}
-
-void RecordPolicyManager::State::update(RecordedCamera& camera, const Change& change) {
-    camera.update(change);
-    clock.wake();  // the next change may come sooner now
-}
-
-void RecordPolicyManager::State::updateDevice(const char* deviceId, const Change& change) {
-    for (const auto& camera : all()) {
-        if (deviceId != nullptr && std::string(deviceId) == camera->info().getDeviceId()) update(*camera, change);
-    }
-}
-
-int RecordPolicyManager::State::stateOf(const RecordedCamera& camera) {
-    const int connection = consumers.getSourceState(camera);
-    return connection != 0 ? connection : camera.state();
-}
-
-/// Tells how long nothing changes by itself.
-std::int64_t RecordPolicyManager::State::followClock() {
-    const Cameras present = all();
-    std::int64_t next = measure(present);
-    for (const auto& camera : present) next = std::min(next, camera->update({}));
-    consumers.wake();
-    return next;
-}
-
-/// How much the cameras send, and whether that is more than somebody allows.
-std::int64_t RecordPolicyManager::State::measure(const Cameras& present) {
-    const std::int64_t now = quenor::Clock::steady(), passed = now - lastMeasure;
-    if (passed < BetweenMeasures) return BetweenMeasures - passed;
-    lastMeasure = now;
-    std::int64_t speed = 0;
-    for (const auto& camera : present) speed += camera->measure();
-    const int allowed = speedThreshold;
-    if (allowed != 0 && speed > allowed) listeners.onSpeed(speed);
-    return BetweenMeasures;
-}
-
-/// Ends all recordings and waits until what came is stored, as far as the disks allow.
-void RecordPolicyManager::State::finish() {
-    Cameras closed;
-    auto ending = std::make_unique<RecordThreads>();
-    {
-        const std::lock_guard guard(mutex);
-        closed.swap(cameras);
-        ending.swap(threads);
-    }
-    for (const auto& camera : closed) camera->close();
 }
 
 RecordPolicyManager* RecordPolicyManager::getInstance() {
@@ -253,7 +120,7 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
         }
     }
     {
-        const std::lock_guard guard(state_->mutex);
+        const std::lock_guard guard(state_->namedMutex);
         state_->named = directories;
     }
     if (state_->backup.follow(settings)) state_->backup.start();
@@ -315,10 +182,7 @@ bool RecordPolicyManager::getFrameQueue(const RecordInfo& info, CMSRecorder& rec
 void RecordPolicyManager::closeRecord(const RecordInfo& info) {
     const auto camera = find(info);
     if (camera == nullptr) return;
-    {
-        const std::lock_guard guard(state_->mutex);
-        std::erase(state_->cameras, camera);
-    }
+    state_->remove(camera);
     logChange("closeRecord", info);
     camera->close();  // its disks' policy stays, for what is still to be stored and for how long all of it is kept
     state_->consumers.wake();
