@@ -1,5 +1,6 @@
 #pragma once
 
+#include <signal.h>
 #include <spawn.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
@@ -34,6 +35,7 @@ public:
         if (failure != 0) throw std::runtime_error("cannot start " + script);
     }
     ~ScriptProgram() {
+        goOn();
         ::close(talk_);
         ::waitpid(process_, nullptr, 0);
     }
@@ -49,6 +51,13 @@ public:
         const std::string text = line + "\n";
         return ::write(talk_, text.data(), text.size()) == ssize_t(text.size());
     }
+
+    /// Returns when it does nothing any more.
+    void halt() const {
+        ::kill(process_, SIGSTOP);
+        ::waitpid(process_, nullptr, WUNTRACED);
+    }
+    void goOn() const { ::kill(process_, SIGCONT); }
 
 private:
     pid_t process_ = -1;

@@ -32,6 +32,14 @@ public:
     virtual std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) = 0;
     /// All of it, or false. Where files can only grow, the offset has to be their end.
     virtual bool write(const void* data, std::size_t length, std::int64_t offset) = 0;
+    // For a program that has something else to do while a server is slow; nothing here writes so.
+    /// What is taken at once: a number of bytes, which only a server makes fewer than all, or -1 when it failed. Where
+    /// the first of them begin an upload, the server is waited for.
+    virtual std::int64_t writeNoWait(const void* data, std::size_t length, std::int64_t offset) {
+        return write(data, length, offset) ? static_cast<std::int64_t>(length) : -1;
+    }
+    /// Waits until more is taken. False when that isn't so in time.
+    virtual bool waitWritable(int /*timeoutMs*/) { return true; }
     /// Returns when everything that was written is safe from a power cut.
     virtual bool sync() = 0;
     virtual std::int64_t length() = 0;

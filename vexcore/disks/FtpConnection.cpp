@@ -172,6 +172,17 @@ bool FtpConnection::send(const void* data, int length) {
     return false;
 }
 
+int FtpConnection::sendNoWait(const void* data, int length) {
+    if (data_ == nullptr) return -1;
+    const int sent = data_->sendNonBlocking(data, length);
+    if (sent != QNSocket::failed) return std::max(sent, 0);
+    data_ = nullptr;
+    readAnswer(patienceMs_);
+    return -1;
+}
+
+bool FtpConnection::waitWritable(int timeoutMs) { return data_ != nullptr && data_->waitWritable(timeoutMs) == 0; }
+
 bool FtpConnection::end() {
     if (data_ == nullptr) return false;
     data_ = nullptr;

@@ -48,6 +48,9 @@ public:
     /// Bytes, 0 at the end, -1 when it failed.
     int receive(void* buffer, int size);
     bool send(const void* data, int length);
+    /// Sends what fits without waiting: the number of bytes, which may be 0, or -1 when it failed.
+    int sendNoWait(const void* data, int length);
+    bool waitWritable(int timeoutMs);
     /// True when the server confirms that everything has arrived.
     bool end();
 

@@ -58,9 +58,12 @@ std::int64_t FtpFile::read(void* buffer, std::size_t length, std::int64_t offset
     return static_cast<std::int64_t>(done);
 }
 
+bool FtpFile::beginWriting(std::int64_t offset) {
+    return writes() && !hasFailed_ && offset == length_ && (connection_ != nullptr || begin("APPE", 0));
+}
+
 bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
-    if (!writes() || hasFailed_ || offset != length_) return false;
-    if (connection_ == nullptr && !begin("APPE", 0)) return false;
+    if (!beginWriting(offset)) return false;
     for (std::size_t done = 0; done < length;) {
         const int size = static_cast<int>(std::min(length - done, LargestPiece));
         if (!connection_->send(static_cast<const char*>(data) + done, size)) {
@@ -71,6 +74,15 @@ bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
     }
     length_ += static_cast<std::int64_t>(length);
     return true;
+}
+
+std::int64_t FtpFile::writeNoWait(const void* data, std::size_t length, std::int64_t offset) {
+    if (!beginWriting(offset)) return -1;
+    const int sent = connection_->sendNoWait(data, static_cast<int>(std::min(length, LargestPiece)));
+    hasFailed_ = sent < 0;
+    if (hasFailed_) fail();
+    length_ += std::max(sent, 0);
+    return sent;
 }
 
 bool FtpFile::sync() {

@@ -14,6 +14,8 @@ public:
 
     std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) override;
     bool write(const void* data, std::size_t length, std::int64_t offset) override;
+    std::int64_t writeNoWait(const void* data, std::size_t length, std::int64_t offset) override;
+    bool waitWritable(int timeoutMs) override { return connection_ == nullptr || connection_->waitWritable(timeoutMs); }
     /// Ends the upload: what the server confirms then, it has. The next write begins another.
     bool sync() override;
     std::int64_t length() override { return length_; }
@@ -21,6 +23,7 @@ public:
 private:
     bool writes() const { return use_ == FileUse::Record || use_ == FileUse::Append; }
     bool begin(const char* verb, std::int64_t offset);
+    bool beginWriting(std::int64_t offset);
     bool letGo();
     bool fail();
 

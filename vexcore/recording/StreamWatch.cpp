@@ -58,6 +58,8 @@ bool StreamWatch::findBreak(const AVDescription& picture) {
                         ",frametype=" + std::to_string(picture.getFrameType()) +
                         ",LastFrameType=" + std::to_string(last_.getFrameType()) + ",");
     }
+    if (!ignoresJumps_ && time - last >= LongestWait)
+        found.push_back("time stamp jump " + textOf(last) + "->" + textOf(time));
     if (time / MicrosecondsPerDay > last / MicrosecondsPerDay && time - last > NightBreak)
         found.push_back("date switch " + textOf(last) + "->" + textOf(time));
     if (picture.getImageWidth() != last_.getImageWidth() || picture.getImageHeight() != last_.getImageHeight())

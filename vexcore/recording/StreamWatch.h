@@ -18,6 +18,8 @@ public:
     /// False for a frame that nobody could decode. The group is the one that still grows, by the time of its first
     /// frame.
     bool admits(const AVDescription& frame, std::int64_t groupBegin);
+    /// Whether a stream goes on over ten seconds without a picture.
+    void setIgnoreTimeJump(bool on) { ignoresJumps_ = on; }
     /// There was no room for the frame, or it can't be packed: what builds on it is of no use either.
     void lose(const AVDescription& frame);
     /// Pictures went that were held for a recording to come.
@@ -38,6 +40,7 @@ private:
 
     KeyFrameGate gate_;
     bool isBroken_ = false;
+    bool ignoresJumps_ = true;
     AVData last_;  // what is known of the last picture that was admitted
     std::uint32_t lastNumber_ = 0;
     std::int64_t lastTime_ = -1;

@@ -19,7 +19,7 @@ namespace {
 
 using quenor::Second;
 
-constexpr std::int64_t LongestGroup = 3 * Second, Patience = LongestGroup + Second;
+constexpr std::int64_t LongestGroup = 3 * Second;
 constexpr std::int64_t Picture = 40'000, Rounded = 2 * Second;
 constexpr std::int64_t LongestGap = 14;       // seconds; a longer one takes no time in the stream
 constexpr std::int64_t Reserve = 5 * Second;  // that a disk may need to go on
@@ -55,7 +55,7 @@ std::size_t frameQueueMemorySize(int cameras) {
 }
 
 TSFrameQueue::TSFrameQueue(std::size_t memory, Frames frames)
-    : memory_(memory), frames_(frames), packager_(makePackager(frames)) {
+    : memory_(memory), frames_(frames), packager_(makePackager(frames)), longestGroup_(LongestGroup) {
     packager_->setVideoType(EncoderType::H264);
     packager_->setAudioType(EncoderType::G7231);
 }
@@ -116,7 +116,7 @@ bool TSFrameQueue::needsGroup(const AVDescription& frame, std::size_t size) cons
     // Some encoders send nothing but key pictures.
     const std::int64_t length = frame.getTimeStamp() - growing_->block.time;
     const bool isFresh = frame.isKeyFrame() && (frame.getEncoderType() == EncoderType::H264 || length >= Second);
-    return isFresh || watch_.isBroken() || !growing_->block.isVideo || length > LongestGroup;
+    return isFresh || watch_.isBroken() || !growing_->block.isVideo || length > longestGroup_;
 }
 
 /// Gaps take no time in the stream, and it never goes back.
@@ -188,6 +188,16 @@ void TSFrameQueue::setSecondsBefore(int seconds) {
     before_ = seconds * Second;
 }
 
+void TSFrameQueue::setMaxGroupDuration(int seconds) {
+    const std::lock_guard guard(mutex_);
+    longestGroup_ = std::min(seconds * Second, LongestGroup);
+}
+
+void TSFrameQueue::setIgnoreTimeJump(bool on) {
+    const std::lock_guard guard(mutex_);
+    watch_.setIgnoreTimeJump(on);
+}
+
 void TSFrameQueue::record(const std::vector<RecordReason>& reasons, bool isLocked) {
     const std::lock_guard guard(mutex_);
     reasons_ = reasons;
@@ -219,7 +229,7 @@ TSFrameQueue::Next TSFrameQueue::next(int storer) {
         if (next.isOver) return next;
         next.recording = recording_;
         if (waiting_.empty() && recording_ != 0 && growing_ != nullptr) {
-            next.due = growing_->arrival + Patience;
+            next.due = growing_->arrival + longestGroup_ + Second;
             if (quenor::Clock::steady() >= next.due) endGroup();
         }
         if (waiting_.empty()) return next;

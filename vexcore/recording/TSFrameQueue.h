@@ -57,6 +57,14 @@ public:
     int push(const AVDataEX& frame);  // pictures only
 
     void setSecondsBefore(int seconds);
+
+    // For a program that fills a queue of its own and stores otherwise than the recorder; nothing here calls these.
+    /// What a camera with few key pictures sends comes to the disk after so many seconds; three, as at first, are the
+    /// most.
+    void setMaxGroupDuration(int seconds);
+    /// Whether a recording goes on in its file, as at first, after ten seconds without a picture.
+    void setIgnoreTimeJump(bool on);
+
     /// What is held and what comes belongs to a recording, for these reasons from now on.
     void record(const std::vector<RecordReason>& reasons, bool isLocked);
     /// What has come so far ends the recording.
@@ -124,6 +132,7 @@ private:
     bool isLocked_ = false;
     bool hasNews_ = false;
     std::int64_t before_ = 0;
+    std::int64_t longestGroup_;
 
     std::int64_t groupBegin_ = 0, pictureTime_ = 0;  // the camera's time, of the last picture the second one
     std::int64_t streamTime_ = 0;                    // the same in the stream

@@ -117,6 +117,28 @@ TEST_F(FtpDiskTest, WritesOverASlowLine) {
     EXPECT_EQ(onServer("a").size(), pictures.size());
 }
 
+TEST_F(FtpDiskTest, WritesWhatAServerTakesAtOnce) {
+    ASSERT_TRUE(disk_->makeFolder(Root));
+    const auto file = disk_->open(Root + "/a", FileUse::Append);
+    ASSERT_NE(file, nullptr);
+    const std::string pictures(1 << 20, 'x');
+    const auto write = [&] { return file->writeNoWait(pictures.data(), pictures.size(), file->length()); };
+    ASSERT_GT(write(), 0);
+    server_->halt();
+    std::int64_t written = 0;
+    do {
+        while ((written = write()) > 0) continue;
+    } while (written == 0 && file->waitWritable(200));
+    EXPECT_EQ(written, 0);
+    server_->goOn();
+    EXPECT_TRUE(file->waitWritable(20'000));
+    EXPECT_GT(write(), 0);
+    EXPECT_EQ(file->writeNoWait("x", 1, 0), -1);  // not at its end
+    EXPECT_TRUE(file->write("end", 3, file->length()) && file->sync());
+    EXPECT_EQ(onServer("a").size(), file->length());
+    EXPECT_TRUE(onServer("a").ends_with("xend"));
+}
+
 TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {
     ASSERT_TRUE(disk_->makeFolder(Root));
     auto file = disk_->open(Root + "/a", FileUse::Append);

@@ -226,6 +226,33 @@ TEST_F(TSFrameQueueTest, LosesNothingBetweenTwoRecordings) {
     EXPECT_EQ(storeAll(), range(40, 50));
 }
 
+TEST_F(TSFrameQueueTest, EndsGroupsSoonerWhereThatIsWanted) {
+    TestPictures camera(Noon, 20'000, 100 * 25);
+    queue_.record({}, false);
+    for (const int seconds : {1, 2, 9}) {
+        queue_.setMaxGroupDuration(seconds);
+        for (int i = 0; i < 10 * 25; ++i) ASSERT_EQ(queue_.push(camera.next()), 0);
+        store();  // it may have begun before
+        EXPECT_EQ(store().size(), std::min(seconds, 3) * 25 + 1);
+        storeAll();
+    }
+}
+
+TEST_F(TSFrameQueueTest, BeginsAFileAfterAGapWhereThatIsWanted) {
+    queue_.record({}, false);
+    for (const bool isIgnored : {true, false}) {
+        queue_.setIgnoreTimeJump(isIgnored);
+        send(25);
+        camera_.wait(10);
+        send(25);
+        queue_.stop();
+        store();
+        EXPECT_EQ(store().size(), 25);
+        EXPECT_EQ(block_.startsFile, !isIgnored);
+        queue_.record({}, false);
+    }
+}
+
 TEST_F(TSFrameQueueTest, TakesSoundAlong) {
     AVData sound;
     sound.setESStreamType(AVData::Audio);
