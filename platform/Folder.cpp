@@ -75,15 +75,6 @@ bool removeEmptyFolder(const FilePlace& place) {
     return place.allows(DiskFault::Writes) && unlinkat(place.folder(), place.name(), AT_REMOVEDIR) == 0;
 }
 
-bool syncFolder(const std::string& path) {
-    if (!DiskFault::allows(path, DiskFault::Writes)) return false;
-    const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder < 0) return false;
-    const bool synced = fsync(folder) == 0;
-    close(folder);
-    return synced;
-}
-
 bool readDiskSpace(const std::string& path, DiskSpace& space) {
     struct statvfs state;
     if (!DiskFault::allows(path, DiskFault::Reads) || statvfs(path.c_str(), &state) != 0) return false;

@@ -26,9 +26,6 @@ bool listFolder(const FilePlace& place, std::vector<FolderEntry>& entries);
 /// Removes a folder that holds nothing.
 bool removeEmptyFolder(const FilePlace& place);
 
-/// Makes sure that what was made, moved or removed in a folder is so after a power cut too.
-bool syncFolder(const std::string& path);
-
 struct DiskSpace {
     std::int64_t total = 0;  // bytes
     std::int64_t free = 0;

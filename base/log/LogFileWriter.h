@@ -26,7 +26,8 @@ private:
     std::optional<RotatingFile> file_;
 };
 
-// One entry without a writer of one's own, in each of the three forms.
+// One entry without a writer of one's own, in each of the three forms. The kit calls the first one; the others, and the
+// log of bugs, are for programs that are built in this house.
 
 void writeFileLog(const std::string& path, const std::string& module, const std::string& message, std::int64_t maxSize,
                   int fileCount);

@@ -6,7 +6,8 @@
 namespace quenor {
 
 // Values and their texts, the same in every locale (Numbers.h tells how numbers are read). The result is false where a
-// text or value has no other form; the output then stays.
+// text or value has no other form; the output then stays. The kit calls a few of them, the rest is for programs that
+// are built in this house.
 
 bool stringToInt(const std::string& text, std::int32_t& value);
 bool stringToUInt(const std::string& text, std::uint32_t& value);

@@ -7,6 +7,9 @@
 
 namespace quenor {
 
+// Character sets. Wide texts and the forms with a buffer are for programs that are built in this house; the kit needs
+// none.
+
 /// 2 for plain ASCII, 1 for well-formed UTF-8 with longer characters, 0 for anything else.
 int checkUtf8(std::string_view text);
 inline bool isValidUtf8(std::string_view text) { return checkUtf8(text) != 0; }

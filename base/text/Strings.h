@@ -6,7 +6,8 @@
 
 namespace quenor {
 
-// Functions on byte strings. Letter case concerns ASCII letters only, whatever the locale.
+// Functions on byte strings. Letter case concerns ASCII letters only, whatever the locale. The kit calls most of them,
+// the rest is for programs that are built in this house.
 
 /// Takes the text before the first separator out of text, and the separator; false, without change, when there is none.
 bool cutFirst(std::string_view& text, std::string_view separator, std::string_view& head);

@@ -26,8 +26,9 @@ public:
     const std::string& getThreadName() const { return threadName_; }
     void setThreadName(const std::string& name) { threadName_ = name; }
 
-    // The record as bytes: numbers in network order, except for the state, which stays in this machine's, then the name
-    // up to the end. Both give -2, without change, when the buffer is too short.
+    // The record as bytes, for a program that tells another one of its threads; nothing here does. Numbers in network
+    // order, except for the state, which stays in this machine's, then the name up to the end. Both give -2, without
+    // change, when the buffer is too short.
 
     std::uint32_t getBufferLength() const;
     /// The number of bytes written.

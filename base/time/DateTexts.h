@@ -6,6 +6,8 @@
 
 namespace quenor {
 
+// Times for people to read. The kit's logs take the first form only, the rest is for a program that shows times.
+
 /// In one of these forms: "YYYY-MM-DD hh:mm:ss", "hh:mm:ss YYYY-MM-DD", "MM/DD/YYYY hh:mm:ss", "hh:mm:ss MM/DD/YYYY"
 /// and "weekday MM/DD/YYYY hh:mm:ss". "ErrorFormat" for any other.
 std::string formatSystemTime(const DateTime& time, const std::string& form);

@@ -4,6 +4,7 @@
 
 #include "base/text/Conversion.h"
 #include "base/text/Numbers.h"
+#include "base/xml/XmlDocument.h"
 
 namespace quenor {
 namespace {
@@ -39,14 +40,24 @@ DomainXmlNode& Node::operator*() const {
     return *node_;
 }
 
+DomainXmlNode::DomainXmlNode(const std::string& name)
+    : document_(std::make_shared<XmlDocument>()), element_(document_->addRoot(name).get()) {}
+DomainXmlNode::DomainXmlNode(const DomainXmlNode& other) : DomainXmlNode(other.getElement()) {}
+DomainXmlNode::DomainXmlNode(XmlElement element)
+    : document_(std::make_shared<XmlDocument>()), element_(document_->addRoot(element).get()) {}
+DomainXmlNode::DomainXmlNode(std::shared_ptr<XmlDocument> document, XmlElement element)
+    : document_(std::move(document)), element_(element.get()) {}
+
+XmlElement DomainXmlNode::getElement() const { return XmlElement(element_); }
+
 bool DomainXmlNode::getName(std::string& name) const {
-    if (element_.name().empty()) return false;
-    name = element_.name();
+    if (getElement().name().empty()) return false;
+    name = getElement().name();
     return true;
 }
 
 bool DomainXmlNode::getProperty(const std::string& name, std::string& value) const {
-    const XmlAttribute attribute = element_.attribute(name);
+    const XmlAttribute attribute = getElement().attribute(name);
     if (attribute) value = attribute.value();
     return static_cast<bool>(attribute);
 }
@@ -89,7 +100,7 @@ bool DomainXmlNode::getProperty(const std::string& name, bool& value) const {
 bool DomainXmlNode::setProperty(const std::string& name, double value) { return setProperty(name, decimalText(value)); }
 
 bool DomainXmlNode::setProperty(const std::string& name, const std::string& value) {
-    element_.setAttribute(name, value);
+    getElement().setAttribute(name, value);
     return true;
 }
 
@@ -97,7 +108,7 @@ template <class Wanted>
 bool DomainXmlNode::appendCopies(std::vector<Node>& nodes, Wanted wanted) const {
     const std::size_t before = nodes.size();
     const auto copies = std::make_shared<XmlDocument>();  // one for all: each takes 32 KiB at least
-    for (XmlElement child = element_.firstChild(); child; child = child.next()) {
+    for (XmlElement child = getElement().firstChild(); child; child = child.next()) {
         if (wanted(child)) nodes.push_back(Node(new DomainXmlNode(copies, copies->addRoot(child))));
     }
     return nodes.size() > before;
@@ -110,18 +121,20 @@ bool DomainXmlNode::getChildren(const std::string& name, std::vector<Node>& node
 }
 
 bool DomainXmlNode::getChild(const std::string& name, Node& node) const {
-    const XmlElement child = element_.child(name);
+    const XmlElement child = getElement().child(name);
     if (child) node = Node(new DomainXmlNode(child));
     return static_cast<bool>(child);
 }
 
+void DomainXmlNode::addChild(const Node& node) { getElement().addCopy(node->getElement()); }
+
 void DomainXmlNode::clearChildren() {
-    while (const XmlElement child = element_.firstChild()) element_.removeChild(child);
+    while (const XmlElement child = getElement().firstChild()) getElement().removeChild(child);
 }
 
 bool DomainXmlNode::removeChildren(const std::string& name) {
-    if (!element_.firstChild()) return false;
-    while (const XmlElement child = element_.child(name)) element_.removeChild(child);
+    if (!getElement().firstChild()) return false;
+    while (const XmlElement child = getElement().child(name)) getElement().removeChild(child);
     return true;
 }
 

@@ -7,15 +7,21 @@
 #include <vector>
 
 #include "base/thread/SafePointer.h"
-#include "base/xml/XmlDocument.h"
+#include "platform/Export.h"
+
+namespace pugi {
+struct xml_node_struct;
+}
 
 namespace quenor {
 
 class DomainXmlNode;
+class XmlDocument;
+class XmlElement;
 
 /// One text can hold more nodes than the registry of safe pointers has places, so theirs take none there.
 template <>
-class SafePointer<DomainXmlNode> {
+class VEXCORE_API SafePointer<DomainXmlNode> {
 public:
     SafePointer() = default;
     explicit SafePointer(DomainXmlNode* node);
@@ -31,15 +37,10 @@ private:
 
 /// An XML element of one's own, with everything below it. Children are handed out and taken in as copies, so a changed
 /// child counts only once it is added. Results are false when an attribute or a child is missing.
-class DomainXmlNode {
+class VEXCORE_API DomainXmlNode {
 public:
-    explicit DomainXmlNode(const std::string& name) : element_(document_->addRoot(name)) {}
-    /// Copies the element.
-    explicit DomainXmlNode(XmlElement element) : element_(document_->addRoot(element)) {}
-    /// An element of a document that no node but those made together with this one uses.
-    DomainXmlNode(std::shared_ptr<XmlDocument> document, XmlElement element)
-        : document_(std::move(document)), element_(element) {}
-    DomainXmlNode(const DomainXmlNode& other) : DomainXmlNode(other.element_) {}
+    explicit DomainXmlNode(const std::string& name);
+    DomainXmlNode(const DomainXmlNode& other);
     DomainXmlNode& operator=(const DomainXmlNode&) = delete;
 
     bool getName(std::string& name) const;
@@ -65,25 +66,32 @@ public:
     bool getChildren(std::vector<SafePointer<DomainXmlNode>>& nodes) const;
     bool getChildren(const std::string& name, std::vector<SafePointer<DomainXmlNode>>& nodes) const;
     bool getChild(const std::string& name, SafePointer<DomainXmlNode>& node) const;
-    void addChild(const SafePointer<DomainXmlNode>& node) { element_.addCopy(node->element_); }
+    void addChild(const SafePointer<DomainXmlNode>& node);
     void clearChildren();
     /// False only when there is no child at all.
     bool removeChildren(const std::string& name);
 
-    XmlElement getElement() const { return element_; }
+    // What applications have no use for.
+
+    /// Copies the element.
+    explicit DomainXmlNode(XmlElement element);
+    /// An element of a document that no node but those made together with this one uses.
+    DomainXmlNode(std::shared_ptr<XmlDocument> document, XmlElement element);
+    XmlElement getElement() const;
 
 private:
     template <class Wanted>
     bool appendCopies(std::vector<SafePointer<DomainXmlNode>>& nodes, Wanted wanted) const;
 
-    std::shared_ptr<XmlDocument> document_ = std::make_shared<XmlDocument>();
-    XmlElement element_;
+    const std::shared_ptr<XmlDocument> document_;
+    pugi::xml_node_struct* const element_;
 };
 
 /// The first element of a text, whatever its name; false, with the node as it was, when the text can't be read.
-bool xmlStringToNode(const std::string& text, SafePointer<DomainXmlNode>& node);
+VEXCORE_API bool xmlStringToNode(const std::string& text, SafePointer<DomainXmlNode>& node);
 /// The first element of that name at the top of a text.
-bool xmlStringToChildNode(const std::string& text, const std::string& name, SafePointer<DomainXmlNode>& node);
-bool xmlNodeToString(const SafePointer<DomainXmlNode>& node, std::string& text);
+VEXCORE_API bool xmlStringToChildNode(const std::string& text, const std::string& name,
+                                      SafePointer<DomainXmlNode>& node);
+VEXCORE_API bool xmlNodeToString(const SafePointer<DomainXmlNode>& node, std::string& text);
 
 }  // namespace quenor

@@ -103,6 +103,7 @@ public:
     bool isRecording(const RecordInfo& camera) const;
     /// As IRecordStateListener tells it.
     int getSourceRecordState(const RecordInfo& camera) const;
+    /// Of all cameras that have a policy, and of those besides that an IDataResourceManager has at hand. 0.
     int getRecordStateList(std::vector<RecordState>& states) const;
     /// No statistics are kept: 0, and the list stays as it is.
     int getDeviceRecordStatReportList(std::vector<DeviceRecordStatReport>&) const { return 0; }

@@ -32,9 +32,11 @@ bool belongsTo(std::string symbol, const std::string& name) {
 TEST(Exports, AreWhatApplicationsMeet) {
     // Records are exported whole, of the other classes those that their header marks.
     std::vector<std::string> wanted = {
-        "quenor::CharSet",     "quenor::DebugPrintSettings", "quenor::DebugPrinter",    "quenor::ErrorInfoHelper",
-        "quenor::IPTool",      "quenor::QNRuntimeError",     "quenor::ReferenceRecord", "quenor::Settings",
-        "quenor::pointeeName", "quenor::reportSafePointer",
+        "quenor::CharSet",         "quenor::DebugPrintSettings",   "quenor::DebugPrinter",
+        "quenor::DomainXmlNode",   "quenor::ErrorInfoHelper",      "quenor::IPTool",
+        "quenor::QNRuntimeError",  "quenor::ReferenceRecord",      "quenor::SafePointer<quenor::DomainXmlNode>",
+        "quenor::Settings",        "quenor::pointeeName",          "quenor::reportSafePointer",
+        "quenor::xmlNodeToString", "quenor::xmlStringToChildNode", "quenor::xmlStringToNode",
     };
     for (const auto& file : std::filesystem::directory_iterator(PUBLIC_HEADERS)) {
         std::ifstream header(file.path());

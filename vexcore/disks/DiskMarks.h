@@ -11,7 +11,7 @@ namespace vexcore {
 /// Whether the last mark of a disk whose name occurs in the path says that it has failed.
 bool isMarkedFailed(const std::string& path);
 
-/// Puts a mark there, for whoever reads them.
+/// Puts a mark there. That other program calls it, when it is built in this house.
 bool markDisk(const std::string& disk, bool works);
 
 }  // namespace vexcore

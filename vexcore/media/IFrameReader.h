@@ -45,6 +45,8 @@ public:
     int previousVideoFrame(AVData*& frame);
     int previousIFrame(AVData*& frame, bool includeCurrent);
 
+    // For a program that looks for pictures in what it has read; the kit's players only move.
+
     /// The first frame at or after the number or time; unless forward is 1, the last one at or before it.
     int findIFrameBySequence(std::int64_t sequence, AVData*& frame, int forward);
     int findVideoFrameBySequence(std::int64_t sequence, AVData*& frame, int forward);

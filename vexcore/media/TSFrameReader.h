@@ -24,6 +24,8 @@ public:
     int scanIndex(Bytes data, std::vector<KeyFramePlace>& places) override;
     void reset() override;
 
+    // For a program that reads a recording in pieces of its own size; nothing here does.
+
     /// Frames before that time in the stream (microseconds) are dropped until the first later one.
     void setSkipBefore(std::int64_t time) { skipBefore_ = time; }
 

@@ -116,6 +116,16 @@ int AVConsumerManager::getSourceState(const RecordedCamera& camera) {
     return state;
 }
 
+std::optional<AVConsumerManager::SourceStates> AVConsumerManager::getSourceStateList() {
+    std::vector<RecordState> states;
+    int result = -1;
+    manager_.call([&](IDataResourceManager& manager) { result = manager.getSourceStateList(states); });
+    if (result != 0) return std::nullopt;
+    SourceStates byCamera;
+    for (const RecordState& state : states) byCamera[{state.getDeviceId(), state.getCameraId()}] = state.getState();
+    return byCamera;
+}
+
 int AVConsumerManager::onAlarm(const AlarmInfoEx& alarm) {
     notices_.postAlarm(alarm);
     return 0;

@@ -2,7 +2,9 @@
 
 #include <atomic>
 #include <functional>
+#include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -33,6 +35,10 @@ public:
 
     /// Why the camera isn't connected; 0 when it is, or nobody knows.
     int getSourceState(const RecordedCamera& camera);
+    /// By device and camera.
+    using SourceStates = std::map<std::pair<std::string, int>, int>;
+    /// The same of all cameras that the application has; nothing when it has no such list.
+    std::optional<SourceStates> getSourceStateList();
 
 private:
     /// A camera with what it was asked for.

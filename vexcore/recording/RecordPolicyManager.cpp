@@ -260,11 +260,26 @@ int RecordPolicyManager::getSourceRecordState(const RecordInfo& info) const {
 
 int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) const {
     states.clear();
-    for (const auto& camera : state_->all()) {
+    const auto add = [&](const std::string& deviceId, int cameraId, int code) {
         RecordState& state = states.emplace_back();
-        state.setDeviceId(camera->info().getDeviceId());
-        state.setCameraId(camera->info().getCameraId());
-        state.setState(state_->stateOf(*camera));
+        state.setDeviceId(deviceId.c_str());
+        state.setCameraId(cameraId);
+        state.setState(code);
+    };
+    auto sources = state_->consumers.getSourceStateList();
+    for (const auto& camera : state_->all()) {
+        const std::pair<std::string, int> name(camera->info().getDeviceId(), camera->info().getCameraId());
+        int connection = 0;
+        if (!sources) {
+            connection = state_->consumers.getSourceState(*camera);
+        } else if (const auto source = sources->extract(name)) {
+            connection = source.mapped();
+        }
+        add(name.first, name.second, connection != 0 ? connection : camera->state());
+    }
+    if (!sources) return 0;
+    for (const auto& [name, connection] : *sources) {
+        if (connection == 0) add(name.first, name.second, StoringJob::Idle);
     }
     return 0;
 }

@@ -33,8 +33,11 @@ public:
     void resetWriteStates(const std::string& diskName);
 
     void setPolicy(const SourcePolicy& policy);
+    // The policy of a camera that is closed stays, for its recordings. Whoever gives one up for good calls these two,
+    // nobody here does.
     void removePolicy(const RecordSource& source);
     void clearPolicies();
+
     std::vector<SourcePolicy> policies(int group) const;
     /// The group that a camera is recorded into; nothing without a policy.
     std::optional<int> groupOf(const RecordSource& source) const;

@@ -247,6 +247,44 @@ TEST_F(Recorded, UntilItIsClosed) {
     EXPECT_EQ(play(), range(0, 75));
 }
 
+TEST_F(Recorded, AsAnApplicationTellsOfAllItsCameras) {
+    struct Application : IDataResourceManager {
+        bool startCapture(const RecordInfo&, const DeviceBaseInfo&, int, const std::shared_ptr<CMSRecorder>&) override {
+            return true;
+        }
+        int startVideo(const RecordInfo&) override { return 0; }
+        bool stopVideo(const RecordInfo&) override { return true; }
+        void removeSource(const RecordInfo&) override {}
+        void clearSources() override {}
+        int getSourceStateList(std::vector<RecordState>& list) override {
+            list.insert(list.end(), states.begin(), states.end());
+            return 0;
+        }
+        std::vector<RecordState> states;
+    } application;
+    const auto stateOf = [](const char* device, int state) {
+        RecordState all;
+        all.setDeviceId(device);
+        all.setCameraId(1);
+        all.setState(state);
+        return all;
+    };
+    manager().setDataResourceManager(&application);
+    const int unused = -2, begins = -10, lost = -204;
+    const struct {
+        std::vector<RecordState> sources, all;
+    } cases[] = {{{}, {stateOf("gate", begins)}},
+                 {{stateOf("gate", 0), stateOf("yard", 0)}, {stateOf("gate", begins), stateOf("yard", unused)}},
+                 {{stateOf("gate", lost), stateOf("yard", lost)}, {stateOf("gate", lost)}}};
+    for (const auto& [sources, all] : cases) {
+        application.states = sources;
+        std::vector<RecordState> list;
+        EXPECT_EQ(manager().getRecordStateList(list), 0);
+        EXPECT_EQ(list, all);
+    }
+    manager().setDataResourceManager(nullptr);
+}
+
 TEST_F(Recorded, WhereItsPolicyAndItsAddressSay) {
     constexpr int OtherGroup = 4;
     std::filesystem::create_directories(folder_ / "b");
