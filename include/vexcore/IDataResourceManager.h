@@ -51,8 +51,8 @@ public:
 
     /// Why a camera isn't connected, as ErrorInfoHelper knows the code; 0 when it is. Any thread may ask.
     virtual int getSourceState(const RecordInfo&) { return 0; }
-    /// Adds for each camera of the application why it isn't connected, or 0, for whoever wants to know how all recordings
-    /// fare. An application that can't tell them at once returns anything but 0 and is asked for each.
+    /// Adds for each camera of the application why it isn't connected, or 0, for whoever wants to know how all
+    /// recordings fare. An application that can't tell them at once returns anything but 0 and is asked for each.
     virtual int getSourceStateList(std::vector<RecordState>&) { return -1; }
     /// These two come first, once. They stay valid and take what the recorder's listeners are to hear: alarms, and why
     /// a camera isn't connected.
