@@ -54,8 +54,8 @@ public:
     /// Adds for each camera of the application why it isn't connected, or 0, for whoever wants to know how all
     /// recordings fare. An application that can't tell them at once returns anything but 0 and is asked for each.
     virtual int getSourceStateList(std::vector<RecordState>&) { return -1; }
-    /// These two come first, once. They stay valid and take what the recorder's listeners are to hear: alarms, and why
-    /// a camera isn't connected.
+    /// Both listeners of the recorder are given first, once. They stay valid, and take what an application is to hear:
+    /// alarms, and why a camera isn't connected.
     virtual void setRecordServiceListenerManager(IAlarmListenerEx*) {}
     virtual void setRecordStateListenerHandler(IRecordStateListener*) {}
 };

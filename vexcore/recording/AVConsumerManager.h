@@ -37,7 +37,7 @@ public:
     int getSourceState(const RecordedCamera& camera);
     /// By device and camera.
     using SourceStates = std::map<std::pair<std::string, int>, int>;
-    /// The same of all cameras that the application has; nothing when it has no such list.
+    /// Why each camera that the application has isn't connected, or 0; nothing when it has no such list.
     std::optional<SourceStates> getSourceStateList();
 
 private:

@@ -51,7 +51,7 @@ std::vector<std::string> all(int network, const std::string& state) {
     return texts;
 }
 
-/// That many changes, and how long they took.
+/// Takes that many changes, and tells how long they took.
 std::vector<std::string> takeSorted(Told& told, std::size_t count) {
     const auto start = std::chrono::steady_clock::now();
     auto texts = told.take(count, std::chrono::minutes(1));
