@@ -4,6 +4,7 @@
 #include <array>
 #include <cerrno>
 #include <cstring>
+#include <limits>
 #include <random>
 #include <utility>
 
@@ -147,7 +148,8 @@ int RtpSession::receive(RtpPacket& packet, int timeoutMs) {
     while (sockets && !isClosed_) {
         const std::int64_t now = Clock::steady();
         sendReports(*sockets, now, false);
-        if (takeKept(packet, now)) return 0;
+        constexpr std::int64_t beforeAll = std::numeric_limits<std::int64_t>::min();
+        if (takeKept(packet, beforeAll)) return 0;
         NetAddress from;
         const int length = receiveDatagram(sockets->rtp.getHandle(), buffer_.data(), buffer_.size(), from);
         if (length >= 0) {
@@ -156,6 +158,7 @@ int RtpSession::receive(RtpPacket& packet, int timeoutMs) {
             if (++passedOver < most || deadline.left() != 0) continue;
             return timedOut;
         }
+        if (takeKept(packet, now)) return 0;  // not earlier: what is missing may have waited to be read
         if (isDeserted(now)) return failed;
         const int left = deadline.left();
         if (!wait(*sockets, now, left)) return failed;
