@@ -86,18 +86,20 @@ INSTANTIATE_TEST_SUITE_P(, ConnectionTest, testing::Bool(),
                          [](const auto& test) { return test.param ? "Tls" : "Plain"; });
 
 TEST_P(ConnectionTest, TimeOutsBetweenPiecesLoseNothing) {
-    const Peer peer(this->peer("printf one; sleep 0.4; printf two; sleep 0.4; printf three"));
+    const Peer peer(this->peer("printf one; read go; printf two; read go; printf three; read go"));
     connect(peer);
     std::string text;
-    int timeOuts = 0;
-    int count;
-    while ((count = socket_.recv(data_, sizeof data_, 100)) != QNSocket::failed) {
-        if (count > 0) text.append(data_, std::size_t(count));
-        if (count == QNSocket::timedOut) ++timeOuts;
-        ASSERT_LT(timeOuts, 100);
+    for (const std::string whole : {"one", "onetwo", "onetwothree"}) {
+        while (text.size() < whole.size()) {
+            const int count = socket_.recv(data_, sizeof data_, longMs);
+            ASSERT_GT(count, 0);
+            text.append(data_, std::size_t(count));
+        }
+        EXPECT_EQ(text, whole);
+        EXPECT_EQ(socket_.recv(data_, sizeof data_, 100), QNSocket::timedOut);
+        EXPECT_EQ(socket_.send("\n", 1, longMs), 1);
     }
-    EXPECT_EQ(text, "onetwothree");
-    EXPECT_GE(timeOuts, 4);
+    EXPECT_EQ(socket_.recv(data_, sizeof data_, longMs), QNSocket::failed);
 }
 
 TEST_P(ConnectionTest, OtherThreadEndsAReceiveForGood) {

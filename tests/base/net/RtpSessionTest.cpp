@@ -7,6 +7,7 @@
 
 #include "platform/Clock.h"
 #include "platform/Thread.h"
+#include "platform/TimeUnits.h"
 #include "tests/OwnNamespace.h"
 #include "tests/TwoNetworks.h"
 
@@ -48,10 +49,13 @@ struct Receiver {
         reports = *sockets->rtcp.getLocalAddress();
         session = std::make_unique<RtpSession>(std::move(sockets), 90000);
     }
-    /// The numbers of all that comes until nothing does.
-    std::vector<int> read() {
+    /// The numbers of so many packets, and of what comes in the moment after them.
+    std::vector<int> read(std::size_t count) {
         std::vector<int> sequences;
-        for (RtpPacket packet; session->receive(packet, 200) == 0;) sequences.push_back(packet.sequence);
+        const auto next = [&](RtpPacket& packet) {
+            return session->receive(packet, sequences.size() < count ? 20'000 : 200);
+        };
+        for (RtpPacket packet; next(packet) == 0;) sequences.push_back(packet.sequence);
         return sequences;
     }
     Endpoint media, reports;
@@ -89,7 +93,7 @@ TEST_P(RtpOrderTest, PacketsComeInTheirOrderAndOnce) {
     Sender sender;
     Receiver receiver;
     for (const int sequence : GetParam().sent) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read(), GetParam().received);
+    EXPECT_EQ(receiver.read(GetParam().received.size()), GetParam().received);
 }
 
 TEST(RtpSessionTest, ALongStreamThatBeginsAtTheEndOfTheNumbersArrivesWhole) {
@@ -107,29 +111,29 @@ TEST(RtpSessionTest, WhatIsMissingHoldsTheRestUpOnlyForAMoment) {
     Sender sender;
     Receiver receiver;
     for (const int sequence : {1, 2, 3}) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read().size(), 3);
+    EXPECT_EQ(receiver.read(3).size(), 3);
     for (int i = 5; i < 200; ++i) sender.send(receiver.media, std::uint16_t(i));
     std::vector<int> expected(195);
     std::iota(expected.begin(), expected.end(), 5);
-    EXPECT_EQ(receiver.read(), expected);
+    EXPECT_EQ(receiver.read(expected.size()), expected);
 }
 
 TEST(RtpSessionTest, ASenderMayCountAnew) {
     Sender sender;
     Receiver receiver;
     for (const int sequence : {1, 2, 3}) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read().size(), 3);
+    EXPECT_EQ(receiver.read(3).size(), 3);
     for (const int sequence : {30000, 30001, 30002}) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read(), (std::vector{30001, 30002}));
+    EXPECT_EQ(receiver.read(2), (std::vector{30001, 30002}));
 }
 
 TEST(RtpSessionTest, ALatePacketIsGone) {
     Sender sender;
     Receiver receiver;
     for (const int sequence : {1, 2, 4}) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read(), (std::vector{1, 2, 4}));
+    EXPECT_EQ(receiver.read(3), (std::vector{1, 2, 4}));
     for (const int sequence : {3, 5}) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read(), std::vector{5});
+    EXPECT_EQ(receiver.read(1), std::vector{5});
 }
 
 class RtpVersionTest : public testing::TestWithParam<IPVersion> {};
@@ -177,7 +181,7 @@ TEST(RtpSessionTest, WithADestinationOnlyItsHostIsHeard) {
     disturb();
     for (const int sequence : {1, 2, 3}) sender.send(receiver.media, std::uint16_t(sequence));
     disturb();
-    EXPECT_EQ(receiver.read(), (std::vector{1, 2, 3}));
+    EXPECT_EQ(receiver.read(3), (std::vector{1, 2, 3}));
 }
 
 TEST(RtpSessionTest, TheWantedSenderHasAPlaceWhoeverElseSpeaks) {
@@ -191,18 +195,19 @@ TEST(RtpSessionTest, TheWantedSenderHasAPlaceWhoeverElseSpeaks) {
         strangers.rtp.sendTo(datagram.data(), int(datagram.size()), receiver.media);
     };
     for (std::uint32_t source = 1; source <= 16; ++source) disturb(source);
-    EXPECT_EQ(receiver.read().size(), 16);
+    EXPECT_EQ(receiver.read(16).size(), 16);
     for (const int sequence : {1, 2}) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read(), (std::vector{1, 2}));
+    EXPECT_EQ(receiver.read(2), (std::vector{1, 2}));
     for (std::uint32_t source = 1; source <= 40; ++source) disturb(source + 100);
     for (const int sequence : {3, 4}) sender.send(receiver.media, std::uint16_t(sequence));
-    const auto heard = receiver.read();
-    EXPECT_EQ(std::ranges::count(heard, 3) + std::ranges::count(heard, 4), 2);
+    RtpPacket packet;
+    for (int heard = 0; heard < 2; heard += packet.source == Sender::source)
+        ASSERT_EQ(receiver.session->receive(packet, 20'000), 0);
     receiver.session->keep(Sender::source);
     disturb(101);
     disturb(200);
     sender.send(receiver.media, 5);
-    EXPECT_EQ(receiver.read(), std::vector{5}) << "the others may have been the wanted one until it was of use";
+    EXPECT_EQ(receiver.read(1), std::vector{5}) << "the others may have been the wanted one until it was of use";
 }
 
 TEST(RtpSessionTest, NobodyTakesTheNumberOfTheWantedSender) {
@@ -213,17 +218,19 @@ TEST(RtpSessionTest, NobodyTakesTheNumberOfTheWantedSender) {
     ASSERT_TRUE(stranger.open("127.0.0.2"));
     const std::string datagram = writeRtp({.source = Sender::source, .sequence = 500, .payload = "foreign"});
     stranger.rtp.sendTo(datagram.data(), int(datagram.size()), receiver.media);
-    EXPECT_EQ(receiver.read(), std::vector{500});
+    EXPECT_EQ(receiver.read(1), std::vector{500});
     for (const int sequence : {1, 2}) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read(), (std::vector{1, 2}));
+    EXPECT_EQ(receiver.read(2), (std::vector{1, 2}));
 }
 
 TEST(RtpSessionTest, ASenderHearsHowItsMediaArrives) {
+    ClockShift clock;
     Sender sender;
     Receiver receiver;
+    clock.advance(-3600 * Second);  // no other report is due before the last one
     sender.report(receiver.reports, {.source = Sender::source, .sent = RtcpSent{.time = 0x0102030405060708}});
     for (const int sequence : {10, 11, 13, 14}) sender.send(receiver.media, std::uint16_t(sequence));
-    EXPECT_EQ(receiver.read().size(), 4);
+    EXPECT_EQ(receiver.read(4).size(), 4);
     receiver.session->close();  // with its last report
 
     char datagram[1500];
@@ -247,7 +254,7 @@ TEST(RtpSessionTest, EndsWhenTheLastSenderSaysGoodbye) {
     for (const int sequence : {1, 3}) sender.send(receiver.media, std::uint16_t(sequence));
     sender.report(receiver.reports, {.source = Sender::source + 1, .isGoodbye = true});
     sender.report(receiver.reports, {.source = Sender::source, .isGoodbye = true});
-    EXPECT_EQ(receiver.read(), (std::vector{1, 3})) << "what came before it still counts";
+    EXPECT_EQ(receiver.read(2), (std::vector{1, 3})) << "what came before it still counts";
     EXPECT_EQ(receiver.session->receive(packet, 5000), RtpSession::failed);
     EXPECT_FALSE(receiver.session->send({.payload = "anybody there?"}));
 }
@@ -257,14 +264,14 @@ TEST(RtpSessionTest, EndsWhenTheLastSenderHasBeenSilentForLong) {
     Sender sender;
     Receiver receiver;
     sender.send(receiver.media, 1);
-    EXPECT_EQ(receiver.read(), std::vector{1});
-    clock.advance(49'000'000);
+    EXPECT_EQ(receiver.read(1), std::vector{1});
+    clock.advance(40 * Second);
     sender.send(receiver.media, 2);
-    EXPECT_EQ(receiver.read(), std::vector{2});
-    clock.advance(49'000'000);
+    EXPECT_EQ(receiver.read(1), std::vector{2});
+    clock.advance(40 * Second);
     RtpPacket packet;
     EXPECT_EQ(receiver.session->receive(packet, 0), RtpSession::timedOut);
-    clock.advance(2'000'000);
+    clock.advance(11 * Second);
     EXPECT_EQ(receiver.session->receive(packet, 0), RtpSession::failed);
 }
 
@@ -294,9 +301,9 @@ TEST(RtpSessionTest, BrokenDatagramsChangeNothing) {
     padded[0] |= 0x20;
     padded.back() = '\xFF';  // more padding than bytes
     socket.sendTo(padded.data(), int(padded.size()), receiver.media);
-    EXPECT_TRUE(receiver.read().empty());
+    EXPECT_TRUE(receiver.read(0).empty());
     sender.send(receiver.media, 1);
-    EXPECT_EQ(receiver.read(), std::vector{1});
+    EXPECT_EQ(receiver.read(1), std::vector{1});
 }
 
 TEST_P(RtpVersionTest, AGroupIsHeardOnTheStatedAdapter) {

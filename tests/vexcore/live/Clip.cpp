@@ -18,8 +18,8 @@ void ffmpeg(const std::string& arguments) {
 
 }  // namespace
 
-Clip::Clip(int count) {
-    ffmpeg("-f lavfi -i testsrc2=size=640x360:rate=25 -frames:v " + std::to_string(count) +
+Clip::Clip(int count, const std::string& size) {
+    ffmpeg("-f lavfi -i testsrc2=size=" + size + ":rate=25 -frames:v " + std::to_string(count) +
            " -c:v libx264 -preset ultrafast -bf 0 -x264-params aud=1:scenecut=0 -g " +
            std::to_string(keyFrameInterval) + " " + path_);
 }

@@ -12,7 +12,7 @@ class Clip {
 public:
     static constexpr int pictures = 50, keyFrameInterval = 10;
 
-    explicit Clip(int count = pictures);
+    explicit Clip(int count = pictures, const std::string& size = "640x360");
     const std::string& path() const { return path_; }
 
     /// What ffmpeg sees in a file: a checksum for each decoded picture.

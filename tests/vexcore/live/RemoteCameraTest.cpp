@@ -27,7 +27,7 @@ protected:
     }
 
     const Clip clip_;
-    const OlderDevice device_{{"--clip", clip_.path()}};
+    const OlderDevice device_{{"--clip", clip_.path(), "--repeats", "100"}};
     RemoteCamera camera_{device_.account(), 1};
     AVFrameData frame_;
 };
@@ -80,8 +80,9 @@ TEST_F(FirstCamera, HandsItsTransportStreamOn) {
     const std::string whole = readFile(stream);
     std::string read;
     while (read.size() < whole.size()) {
-        ASSERT_EQ(camera_.readTS(frame_), 0) << read.size();
-        read.append(frame_.getData(), std::size_t(frame_.getDataLen()));
+        const int result = camera_.readTS(frame_);
+        ASSERT_TRUE(result == 0 || result == -213) << result << " after " << read.size();
+        if (result == 0) read.append(frame_.getData(), std::size_t(frame_.getDataLen()));
     }
     EXPECT_TRUE(read == whole);
     camera_.close();

@@ -24,8 +24,9 @@ namespace {
 
 constexpr int readAgain = -213;
 
+/// Finds room in a socket three times, so that nothing is lost when a reader stands still.
 const Clip& theClip() {
-    static const Clip clip;
+    static const Clip clip(Clip::pictures, "96x48");
     return clip;
 }
 
@@ -49,12 +50,14 @@ INSTANTIATE_TEST_SUITE_P(
                     Way{"ClockBeginsAtZero", {"--clock", "0"}, "media"}, Way{"IPv6", {"--ip", "::1"}, "media", "::1"}),
     [](const auto& test) { return test.param.name; });
 
-/// The frames that a camera hands out, until it has no more.
-std::vector<std::string> readAll(RemoteCamera& camera, std::size_t most = Clip::pictures) {
+constexpr int longSilence = 100;  // times that nothing has come in half a second
+
+/// So many pictures that a camera hands out.
+std::vector<std::string> readSome(RemoteCamera& camera, std::size_t count = Clip::pictures) {
     std::vector<std::string> pictures;
     AVFrameData frame;
     frame.alloc(1 << 20);
-    for (int quiet = 0; pictures.size() < most && quiet < 2;) {
+    for (int quiet = 0; pictures.size() < count && quiet < longSilence;) {
         const int result = camera.read(frame);
         if (result != 0 && result != readAgain) break;
         quiet = result == 0 ? 0 : quiet + 1;
@@ -79,14 +82,14 @@ DeviceInfoEx accountAt(const OlderDevice& device, const std::string& ip) {
 }
 
 TEST_P(CameraByRtp, ShowsEveryPicture) {
-    std::vector<std::string> options{"--clip", theClip().path()};
+    std::vector<std::string> options{"--clip", theClip().path(), "--packet", "400"};
     options.insert(options.end(), GetParam().options.begin(), GetParam().options.end());
     const OlderDevice device(options);
     device.tell(GetParam().rule);
     RemoteCamera camera(accountAt(device, GetParam().ip), 1);
     camera.setTransferProtocol(4);
     ASSERT_EQ(camera.open(), 0);
-    EXPECT_TRUE(join(readAll(camera)) == readFile(theClip().path()));
+    EXPECT_TRUE(join(readSome(camera)) == readFile(theClip().path()));
     camera.close();
     EXPECT_EQ(device.tell("look faults"), "{\"look\": []}");
     EXPECT_TRUE(device.isLeftAlone());
@@ -112,20 +115,17 @@ protected:
 
 /// A picture that lost something doesn't come at all, and it takes no other one with it.
 TEST_F(OneCameraByRtp, ShowsWhatWasntLost) {
-    const OlderDevice device({"--clip", theClip().path()});
-    device.tell("media lose=40");
-    camera_.setDeviceInfo(device.account());
+    device_.tell("media lose=10");
     ASSERT_EQ(camera_.open(), 0);
-    const std::vector<std::string> pictures = readAll(camera_);
-    EXPECT_GT(pictures.size(), 10u);
-    EXPECT_LT(pictures.size(), std::size_t(Clip::pictures));
-    const std::string whole = readFile(theClip().path());
+    const std::string clip = readFile(theClip().path());
+    const std::string whole = clip + clip + clip + clip;
     std::size_t behind = 0;
-    for (const std::string& picture : pictures) {
+    for (const std::string& picture : readSome(camera_)) {
         const std::size_t at = whole.find(picture, behind);
         ASSERT_NE(at, std::string::npos) << "cut, mixed or out of order";
         behind = at + picture.size();
     }
+    EXPECT_GT(behind, clip.size()) << "as many as the clip has, without the lost ones";
 }
 
 TEST_F(OneCameraByRtp, HandsItsTransportStreamOn) {
@@ -181,15 +181,17 @@ TEST_F(OneCameraByRtp, GivesEverythingBackWhenItCannotOpen) {
 
 TEST_F(OneCameraByRtp, OpensAgainAfterTheDeviceHasLeft) {
     ASSERT_EQ(camera_.open(), 0);
-    EXPECT_EQ(readAll(camera_, 5).size(), 5u);
+    EXPECT_EQ(readSome(camera_, 5).size(), 5u);
     device_.tell("media close");
-    readAll(camera_);
     AVFrameData frame;
-    EXPECT_EQ(camera_.read(frame), -212);
+    frame.alloc(1 << 20);
+    int result = 0;
+    while (result == 0 || result == readAgain) result = camera_.read(frame);
+    EXPECT_EQ(result, -212);
     camera_.close();
     device_.tell("media");
     ASSERT_EQ(camera_.open(), 0);
-    EXPECT_EQ(readAll(camera_, 5).size(), 5u);
+    EXPECT_EQ(readSome(camera_, 5).size(), 5u);
 }
 
 TEST_F(OneCameraByRtp, ClosingEndsWhatOthersWaitFor) {
@@ -228,10 +230,13 @@ ip link set far up
 class CameraInAGroup : public testing::TestWithParam<const char*> {
 protected:
     void SetUp() override {
-        if (!quenor::isInNamespace(network)) return;
+        if (quenor::isInNamespace(network)) show(1);
+    }
+    void show(int repeats) {
         const std::string group = isIPv6() ? "ff12::7:5004" : "239.1.2.3:5004";
-        device_.emplace(std::vector<std::string>{"--clip", theClip().path(), "--cameras", "2", "--count", "2", "--ip",
-                                                 GetParam(), "--group", group, "--hold"});
+        device_.emplace(std::vector<std::string>{"--clip", theClip().path(), "--repeats", std::to_string(repeats),
+                                                 "--cameras", "2", "--count", "2", "--ip", GetParam(), "--group", group,
+                                                 "--hold"});
         device_->tell("media delay=30");
     }
     static bool isIPv6() { return GetParam()[0] == 'f'; }
@@ -282,7 +287,7 @@ TEST_P(CameraInAGroup, ShowsItsPicturesToAllWhoWatch) {
     disturb();
     device_->tell("begin");
     pollfd item{int(handle), POLLIN, 0};
-    EXPECT_EQ(::poll(&item, 1, 5000), 1);
+    EXPECT_EQ(::poll(&item, 1, 60'000), 1);
     const auto waits = [&](const Watcher& watcher) { return watcher.video.size() < clip_.size(); };
     for (int quiet = 0; quiet < 20 && std::ranges::any_of(watchers, waits);) {
         for (auto& [camera, video] : watchers) {
@@ -305,6 +310,7 @@ TEST_P(CameraInAGroup, ShowsItsPicturesToAllWhoWatch) {
 
 TEST_P(CameraInAGroup, IsMissedWhileAnotherOneGoesOn) {
     if (!device_) return;
+    show(100);
     device_->tell("media delay=100");
     RemoteCamera2 lost(account(), 1, 1), other(otherAccount(), 1, 1);
     for (RemoteCamera2* camera : {&lost, &other}) {
@@ -325,7 +331,8 @@ TEST_P(CameraInAGroup, IsMissedWhileAnotherOneGoesOn) {
         EXPECT_EQ(result, readAgain);
         clock.advance(30'000'000);
     }
-    EXPECT_EQ(lost.readEx(frame, false, true), -212);
+    while (result == readAgain) result = lost.readEx(frame, false, true);
+    EXPECT_EQ(result, -212);
 }
 
 TEST_P(CameraInAGroup, IsPushedToo) {

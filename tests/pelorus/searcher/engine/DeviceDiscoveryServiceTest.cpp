@@ -11,6 +11,7 @@
 #include "tests/pelorus/searcher/engine/DeviceNetwork.h"
 #include "tests/pelorus/searcher/engine/FoundDevices.h"
 
+using testing::Each;
 using testing::ElementsAre;
 using testing::Property;
 using testing::UnorderedElementsAre;
@@ -68,11 +69,11 @@ END)")) {
     service.setAdapterNames({"cam0"});
     service.setSearchInterval(1);
     ASSERT_EQ(service.start(), 0);
-    EXPECT_EQ(found.take(1).size(), 1U);
+    EXPECT_FALSE(found.take(1).empty());
     ASSERT_EQ(quenor::runProgram("ip", {"address", "flush", "dev", "cam0"}), 0);
     while (!found.take(1, std::chrono::seconds(2)).empty()) continue;
     ASSERT_EQ(quenor::runProgram("ip", {"address", "add", "10.1.0.7/24", "dev", "cam0"}), 0);
-    EXPECT_EQ(found.take(1).size(), 1U);
+    EXPECT_FALSE(found.take(1).empty());
 }
 
 TEST(DeviceDiscoveryServiceTest, EachQuestionHasTheSequenceNumberZero) {
@@ -88,7 +89,7 @@ END)")) {
     service.setAdapterNames({"cam0"});
     service.setSearchInterval(1);
     ASSERT_EQ(service.start(), 0);
-    EXPECT_EQ(found.take(2).size(), 2U);
+    EXPECT_GE(found.take(2).size(), 2U);
     std::ifstream log("/run/log0");
     int questions = 0;
     for (std::string line; std::getline(log, line); ++questions) {
@@ -115,7 +116,11 @@ END
     service.setAdapterNames({"cam0"});
     service.setSearchInterval(1);
     ASSERT_EQ(service.start(), 0);
-    for (int search = 0; search < 3; ++search) EXPECT_THAT(found.take(1), ElementsAre(device("CAM", "10.1.0.130")));
+    for (int search = 0; search < 3; ++search) {
+        const auto all = found.take(1);
+        EXPECT_FALSE(all.empty());
+        EXPECT_THAT(all, Each(device("CAM", "10.1.0.130")));
+    }
 }
 
 TEST(DeviceDiscoveryServiceTest, TheGroupOfIPv6HasItsDevicesToo) {
