@@ -87,9 +87,11 @@ int LoginCommands::keepAlive(CommandChannel& channel, const DeviceInfoEx& device
     SessionNumber number;
     number.setNumber(sessionId);
     const int result = exchangeOver(channel, device, answerMs).send(keepAliveCommand, number);
-    const bool isUnknown = result == Result::OtherCommand ||
-                           result == Result::NotSupported;  // such a device only refuses what needs the login
-    return isUnknown ? 0 : result;
+    // A device that doesn't know the question, or refuses it without a reason, says nothing about the login. It refuses
+    // what needs one, and a new one after each break would be one more that it has to keep.
+    const bool saysNothing =
+        result == Result::OtherCommand || result == Result::NotSupported || result == Result::UnexpectedResponse;
+    return saysNothing ? 0 : result;
 }
 
 int LoginCommands::tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command,

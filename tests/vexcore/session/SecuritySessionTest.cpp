@@ -98,6 +98,23 @@ TEST(KeptLogin, IsRenewedWhenCommandsAreRefusedForWantOfOne) {
     EXPECT_TRUE(device.isLeftAlone());
 }
 
+TEST(KeptLogin, IsNotGivenUpForAnAnswerThatSaysNothingAboutIt) {
+    for (const std::string answer : {"result=-401", "result=-506", "result=505", "result=-9 answers=22"}) {
+        const OlderDevice device;
+        device.tell("17 " + answer);
+        Asker asker(device.account());
+        ASSERT_EQ(asker.open(), 0);
+        for (int times = 0; times < 3; ++times) {
+            device.tell("break");
+            EXPECT_EQ(asker.ask(), 0) << answer;
+        }
+        EXPECT_EQ(device.countLogins(), 1) << answer;
+        device.tell("restart");
+        EXPECT_EQ(asker.ask(), 0) << answer;
+        EXPECT_EQ(device.heard("2"), 2) << answer;
+    }
+}
+
 TEST(KeptLogin, StaysWhenManyObjectsLackARightAtOnce) {
     const OlderDevice device;
     for (int round = 0; round < 3; ++round) {
