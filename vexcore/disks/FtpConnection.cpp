@@ -58,25 +58,23 @@ FtpConnection::~FtpConnection() {
     if (isOpen_ && data_ == nullptr) control_->send("QUIT\r\n", 6, patienceMs_);
 }
 
-bool FtpConnection::open(const FtpAccount& account) {
+bool FtpConnection::connect(const FtpAccount& account) {
     patienceMs_ = account.patienceMs;
-    data_ = nullptr;
-    control_ = nullptr;
-    unread_.clear();
     const auto server = findServer(account.server);
     if (server) control_ = connectTo(*server);
     isOpen_ = control_ != nullptr;
-    if (isOpen_ && logIn(account)) return true;
-    quenor::DebugPrinter::print(1, "No login at the FTP server %s\n", account.server.c_str());
-    isOpen_ = false;
-    return false;
+    if (isOpen_ && readAnswer(LongPatience) / 100 != 2) giveUp();
+    return isOpen_;
 }
 
 bool FtpConnection::logIn(const FtpAccount& account) {
-    if (readAnswer(LongPatience) / 100 != 2) return false;
     const int user = command("USER", account.user);
-    if (user / 100 == 3 ? !succeeds("PASS", account.password) : user / 100 != 2) return false;
-    return succeeds("TYPE", "I");  // for all that follows: bytes arrive as they are
+    const bool isWelcome = user / 100 == 3 ? succeeds("PASS", account.password) : user / 100 == 2;
+    // For all that follows: bytes arrive as they are.
+    if (isWelcome && succeeds("TYPE", "I")) return true;
+    quenor::DebugPrinter::print(1, "No login at the FTP server %s\n", account.server.c_str());
+    if (isOpen_) giveUp();
+    return false;
 }
 
 int FtpConnection::giveUp() {
@@ -87,6 +85,7 @@ int FtpConnection::giveUp() {
 }
 
 int FtpConnection::command(std::string_view verb, std::string_view argument) {
+    answer_ = 0;
     if (!isOpen_ || argument.find_first_of(std::string_view("\r\n\0", 3)) != std::string_view::npos) return 0;
     // What is there before the question answers another one, or says goodbye.
     if (!unread_.empty() || control_->waitReadable(0) != QNSocket::timedOut) return giveUp();
@@ -116,6 +115,7 @@ bool FtpConnection::readLine(std::string& line, std::int64_t deadline) {
 
 /// An answer of several lines begins with "220-" and ends with a line that begins with "220 ".
 int FtpConnection::readAnswer(int patienceMs) {
+    answer_ = 0;
     const std::int64_t deadline = quenor::Clock::steady() + patienceMs * std::int64_t{1000};
     std::string line;
     if (!readLine(line, deadline) || line.size() < 3 || !quenor::isDigits(line.substr(0, 3))) return giveUp();
@@ -127,7 +127,8 @@ int FtpConnection::readAnswer(int patienceMs) {
         } while (line != code && !line.starts_with(code + " "));
     }
     text_ = line.substr(std::min<std::size_t>(4, line.size()));
-    return code == "421" ? giveUp() : quenor::leadingInt(code);  // with it, the server says goodbye
+    answer_ = quenor::leadingInt(code);
+    return answer_ == Goodbye ? giveUp() : answer_;
 }
 
 bool FtpConnection::openData() {

@@ -27,15 +27,23 @@ public:
     FtpConnection(const FtpConnection&) = delete;
     FtpConnection& operator=(const FtpConnection&) = delete;
 
-    /// Connects and logs in.
-    bool open(const FtpAccount& account);
+    /// Connects, and waits for the server's greeting.
+    bool connect(const FtpAccount& account);
+    /// Comes next.
+    bool logIn(const FtpAccount& account);
     /// False from the moment when it failed; a command that the server refuses is no failure.
     bool isOpen() const { return isOpen_; }
+    /// Whether it is open without a transfer.
+    bool isIdle() const { return isOpen_ && data_ == nullptr; }
 
     /// The three digits of the answer, 0 without one. An argument that would be a second command isn't sent.
     int command(std::string_view verb, std::string_view argument = {});
     bool succeeds(std::string_view verb, std::string_view argument = {}) { return command(verb, argument) / 100 == 2; }
-    /// What stands behind the digits in the answer's last line.
+    /// The server says it of itself: nobody answers any more.
+    static constexpr int Goodbye = 421;
+    /// The digits of the last answer, also of one with which it ended; 0 when none came.
+    int answer() const { return answer_; }
+    /// What stands behind them in the answer's last line.
     const std::string& text() const { return text_; }
 
     /// Closes it at once, whatever the server still wants to say. Always 0.
@@ -55,7 +63,6 @@ public:
     bool end();
 
 private:
-    bool logIn(const FtpAccount& account);
     bool openData();
     int readAnswer(int patienceMs);
     bool readLine(std::string& line, std::int64_t deadline);
@@ -65,6 +72,7 @@ private:
     int patienceMs_ = 0;
     bool isOpen_ = false;
     std::string unread_;  // what has come behind the last line
+    int answer_ = 0;
     std::string text_;
 };
 

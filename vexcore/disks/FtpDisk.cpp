@@ -13,7 +13,6 @@ namespace {
 using quenor::Second;
 
 constexpr std::int64_t Patience = 5 * Second;
-constexpr std::int64_t LongestIdle = 30 * Second, SurelyAlive = 2 * Second;
 constexpr std::int64_t LongestListing = 60 * Second;
 constexpr std::size_t LargestListing = 64 << 20;
 
@@ -21,49 +20,32 @@ std::string parentOf(const std::string& path) { return path.substr(0, std::max<s
 
 }  // namespace
 
-FtpDisk::FtpDisk(std::string root, FtpAccount account, std::string folder)
-    : Disk(std::move(root)), account_(std::move(account)), folder_(std::move(folder)) {}
+FtpDisk::FtpDisk(std::string root, const FtpAccount& account, std::string folder)
+    : Disk(std::move(root)),
+      server_(account.server),
+      folder_(std::move(folder)),
+      connections_(FtpConnections::of(account)) {}
 
-FtpDisk::Connection FtpDisk::take() {
-    std::vector<Idle> old;  // ends behind the lock, as each says goodbye
-    const std::int64_t now = quenor::Clock::steady();
-    for (;;) {
-        Idle last{nullptr, 0};
-        {
-            const std::lock_guard guard(mutex_);
-            const auto young = std::find_if(idle_.begin(), idle_.end(),
-                                            [&](const Idle& idle) { return now - idle.since < LongestIdle; });
-            old.insert(old.end(), std::make_move_iterator(idle_.begin()), std::make_move_iterator(young));
-            idle_.erase(idle_.begin(), young);
-            if (idle_.empty()) break;
-            last = std::move(idle_.back());
-            idle_.pop_back();
-        }
-        if (now - last.since < SurelyAlive || last.connection->command("NOOP") != 0) return std::move(last.connection);
+FtpDisk::Connection FtpDisk::take(bool mayWait) {
+    std::string reason;
+    Connection connection = connections_->take(mayWait, reason);
+    if (!reason.empty()) {
+        state_ = Failed;
+        logError("", reason);
+    } else if (connection == nullptr && mayWait) {
+        logError("", "the server allows too few connections");
     }
-    auto connection = std::make_unique<FtpConnection>();
-    if (connection->open(account_)) return connection;
-    state_ = Failed;
-    logError("", connection->text().empty() ? "the server doesn't answer" : "the server refuses the login");
-    return nullptr;
+    return connection;
 }
 
 void FtpDisk::giveBack(Connection connection) {
-    if (!connection->isOpen()) {
-        std::vector<Idle> others;  // most likely as dead; they end behind the lock
-        {
-            const std::lock_guard guard(mutex_);
-            others.swap(idle_);
-        }
-        if (state_.exchange(Failed) != Failed) logError("", "the server has ended the connection");
-        return;
-    }
-    const std::lock_guard guard(mutex_);
-    idle_.push_back({std::move(connection), quenor::Clock::steady()});
+    const bool isOpen = connection->isOpen();
+    connections_->giveBack(std::move(connection));
+    if (!isOpen && state_.exchange(Failed) != Failed) logError("", "the server has ended the connection");
 }
 
-bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work) {
-    Connection connection = take();
+bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work, bool mayWait) {
+    Connection connection = take(mayWait);
     const bool done = connection != nullptr && work(*connection);
     if (connection != nullptr) giveBack(std::move(connection));
     return done;
@@ -76,8 +58,9 @@ Disk::State FtpDisk::state() const {
 
 Disk::State FtpDisk::check() {
     checkingSince_ = quenor::Clock::steady();
+    // Where others have all connections, they will notice when the server is gone.
     const auto answers = [this] {
-        return with([](FtpConnection& connection) { return connection.command("NOOP") != 0; });
+        return with([](FtpConnection& connection) { return connection.command("NOOP") != 0; }, false);
     };
     // A connection that has ended since it was used tells nothing about a server that was started anew.
     if (answers() || answers()) state_ = Usable;

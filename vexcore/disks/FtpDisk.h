@@ -3,22 +3,22 @@
 #include <atomic>
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <vector>
 
 #include "vexcore/disks/Disk.h"
 #include "vexcore/disks/DiskErrors.h"
-#include "vexcore/disks/FtpConnection.h"
+#include "vexcore/disks/FtpConnections.h"
 #include "vexcore/disks/FtpListing.h"
 
 namespace vexcore {
 
 /// A folder on an FTP server. Files can be written from their end on and read, and nothing is known of the room there.
-/// Whoever works on it has a connection alone; those that nobody uses wait a while for the next.
 class FtpDisk : public Disk {
 public:
     /// The root may hold the password, and so may every path: no message shows one.
-    FtpDisk(std::string root, FtpAccount account, std::string folder);
+    FtpDisk(std::string root, const FtpAccount& account, std::string folder);
 
     bool hasIndexes() const override { return false; }
 
@@ -41,16 +41,17 @@ public:
 
 private:
     friend class FtpFile;
-    using Connection = std::unique_ptr<FtpConnection>;
+    using Connection = FtpConnections::Connection;
 
-    /// Null when the server can't be reached; the disk has failed then.
-    Connection take();
+    /// Null when the server can't be reached or refuses the login; the disk has failed then. Null too when it allows no
+    /// more connections, which is no fault of the disk.
+    Connection take(bool mayWait = true);
     void giveBack(Connection connection);
-    bool with(const std::function<bool(FtpConnection&)>& work);
+    bool with(const std::function<bool(FtpConnection&)>& work, bool mayWait = true);
 
     std::string remotePath(const std::string& path) const;
     void logError(const std::string& remote, const std::string& reason, const std::string& words = "") {
-        errors_.log("ftp://" + account_.server + remote, reason, words);
+        errors_.log("ftp://" + server_ + remote, reason, words);
     }
     static bool list(FtpConnection& connection, const std::string& folder, FtpList& found);
     Presence find(FtpConnection& connection, const std::string& remote, quenor::FileState& state);
@@ -58,19 +59,14 @@ private:
     bool claim(const std::string& path, bool alone);
     void release(const std::string& path, bool alone);
 
-    const FtpAccount account_;
-    const std::string folder_;
+    const std::string server_, folder_;
+    const std::shared_ptr<FtpConnections> connections_;
     std::atomic<State> state_{Unknown};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
 
     DiskErrors errors_;
 
     std::mutex mutex_;
-    struct Idle {
-        Connection connection;
-        std::int64_t since;
-    };
-    std::vector<Idle> idle_;           // the one that was used last stands last
     std::map<std::string, int> uses_;  // how many play or record a file, -1 for one who has it alone
 };
 

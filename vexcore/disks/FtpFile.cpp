@@ -11,7 +11,7 @@ constexpr std::size_t LargestPiece = 64 << 10;  // over a slow line each has to 
 
 FtpFile::~FtpFile() {
     if (writes() && connection_ != nullptr) sync();
-    connection_ = nullptr;  // a download that isn't at its end takes its connection with it
+    letGo();  // a download that isn't at its end takes its connection with it
     if (use_ != FileUse::Read) disk_.release(remote_, use_ == FileUse::Alone);
 }
 
@@ -36,7 +36,7 @@ bool FtpFile::letGo() {
 std::int64_t FtpFile::read(void* buffer, std::size_t length, std::int64_t offset) {
     if (writes()) return -1;
     if (connection_ == nullptr || offset != place_) {
-        connection_ = nullptr;
+        letGo();
         if (offset >= length_) return 0;
         if (!begin("RETR", offset)) return -1;
         place_ = offset;
@@ -73,7 +73,7 @@ bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
         done += size;
     }
     length_ += static_cast<std::int64_t>(length);
-    return true;
+    return !disk_.connections_->areAwaited() || sync();
 }
 
 std::int64_t FtpFile::writeNoWait(const void* data, std::size_t length, std::int64_t offset) {

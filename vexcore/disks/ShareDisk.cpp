@@ -4,16 +4,13 @@
 
 #include "base/log/LogFolder.h"
 #include "base/log/SystemCommand.h"
-#include "platform/Clock.h"
 #include "platform/File.h"
 #include "platform/Folder.h"
 #include "platform/Mounts.h"
-#include "platform/TimeUnits.h"
+#include "vexcore/disks/RefusedLogins.h"
 
 namespace vexcore {
 namespace {
-
-constexpr std::int64_t AfterRefusal = 300 * quenor::Second;
 
 std::string ownPlace(const std::string& remote) { return quenor::getProgramDirectory() + "shares" + remote.substr(1); }
 
@@ -66,10 +63,7 @@ bool ShareDisk::isRightDisk(std::uint64_t) { return quenor::isMountedAt(remote_,
 
 void ShareDisk::setAccount(const RemoteName& share) {
     const std::lock_guard guard(mutex_);
-    if (share.user == account_.user && share.password == account_.password) return;
-    account_.user = share.user;
-    account_.password = share.password;
-    nextMounting_ = 0;
+    account_ = share;
 }
 
 Disk::State ShareDisk::check() {
@@ -78,22 +72,20 @@ Disk::State ShareDisk::check() {
 }
 
 void ShareDisk::mount() {
+    const std::unique_lock turn(mountMutex_, std::try_to_lock);
+    if (!turn) return;
     RemoteName name;
     {
         const std::lock_guard guard(mutex_);
-        const std::int64_t now = quenor::Clock::steady();
-        if (now < nextMounting_) return;
-        nextMounting_ = now + AfterRefusal;
         name = account_;
     }
+    name.folder.resize(std::min(name.folder.find('/', 1), name.folder.size()));  // the whole share is mounted
+    if (isRefused(name)) return;
     const int result = runMount(name);
-    if (result != 0) {
-        errors_.log(remote_, "the share can't be mounted",
-                    "mount.cifs " + (result < 0 ? "didn't run" : "gave " + std::to_string(result)));
-    }
-    if (result > 0) return;
-    const std::lock_guard guard(mutex_);
-    nextMounting_ = 0;
+    if (result == 0) return;
+    errors_.log(remote_, "the share can't be mounted",
+                "mount.cifs " + (result < 0 ? "didn't run" : "gave " + std::to_string(result)));
+    if (result > 0) setRefused(name);
 }
 
 }  // namespace vexcore

@@ -23,11 +23,10 @@ public:
     /// there.
     static void unmount(const std::string& share);
 
-    /// The next mounting takes this account; if it is another one, that happens at the next check.
+    /// The next mounting takes this account.
     void setAccount(const RemoteName& share);
 
-    /// Mounts the share when it isn't. Without it the place is an empty folder on this computer's own disk. A server
-    /// that refuses is asked again after minutes only: many lock an account that comes with a wrong password too often.
+    /// Mounts the share when it isn't. Without it the place is an empty folder on this computer's own disk.
     State check() override;
 
 protected:
@@ -40,7 +39,7 @@ private:
     const std::string remote_;
     std::mutex mutex_;
     RemoteName account_;
-    std::int64_t nextMounting_ = 0;
+    std::mutex mountMutex_;  // one mounts at a time, and whoever comes meanwhile doesn't wait for him
 };
 
 }  // namespace vexcore

@@ -2,8 +2,10 @@
 
 #include <iterator>
 #include <map>
+#include <mutex>
 
 #include "platform/Clock.h"
+#include "platform/Thread.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/storage/DayWalk.h"
@@ -15,6 +17,7 @@ using quenor::Second;
 using quenor::SecondsPerDay;
 
 constexpr std::int64_t HalfHour = quenor::MicrosecondsPerHour / 2;
+constexpr int AtOnce = 8;  // folders are listed at the start, as each takes a while where the server is far away
 
 /// Adds the recorded files of a day in the order of their begin. False when the server can't list them.
 bool listFiles(Disk& disk, const RecordDay& day, std::vector<OldRecord>& files) {
@@ -45,44 +48,74 @@ void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
 }
 
 bool PlainDirectory::maintain() {
-    const bool isThere = disk_->check() == Disk::Usable;
-    if (!isThere) isPrepared_ = false;
-    const std::int64_t now = quenor::Clock::steady();
-    const bool isDue = now >= nextMeasuring_;
-    if (isThere && (!isPrepared_ || isDue) && !stopped_) {
-        const std::string records = RecordDay::recordFolder(disk_->root());
+    if (disk_->check() != Disk::Usable) {
+        isPrepared_ = false;
+    } else if (!isPrepared_ && !stopped_) {
         // A server that was away for a moment has what it had: cameras needn't wait until all is counted anew.
-        isPrepared_ = settings().usableSpace > 0 && disk_->makeFolder(records) && (!isDue || measure());
-        if (isPrepared_ && isDue) nextMeasuring_ = now + HalfHour;
-    }
-    if (isPrepared_ && now >= nextTidying_) {
-        nextTidying_ = now + 48 * HalfHour;
-        removeEmptyDays();
+        isPrepared_ = settings().usableSpace > 0 && disk_->makeFolder(RecordDay::recordFolder(disk_->root())) &&
+                      (nextMeasuring_ != 0 || measure(AtOnce));
+    } else if (isPrepared_ && quenor::Clock::steady() >= nextMeasuring_) {
+        measure(1);  // they are recorded meanwhile, and need the server themselves
     }
     return isPrepared_;
 }
 
-/// Counts what the recordings take. A folder that can't be listed counts as a failure, not as empty.
-bool PlainDirectory::measure() {
-    std::int64_t all = 0;
-    bool complete = true;
-    complete &= forEachDay(*disk_, {}, "", "", [&](const RecordDay& day) {
-        std::vector<quenor::FolderEntry> entries;
-        complete &= disk_->list(day.folder(), entries);
-        for (const auto& entry : entries) {
-            if (entry.isFolder || !parseRecordFileName(entry.name, day.source)) continue;
-            // To ask for each file takes minutes where the server is far away.
-            quenor::FileState state;
-            if (entry.length >= 0) {
-                all += entry.length;
-            } else if (disk_->presenceOf(day.file(entry.name), state) == Disk::Presence::Yes) {
-                all += state.length;
-            }
-        }
-        return !stopped_;
+/// Counts what the recordings take, and removes days that hold nothing any more. A folder that can't be listed counts
+/// as a failure, not as empty.
+bool PlainDirectory::measure(int atOnce) {
+    std::vector<std::string> cameras;
+    std::atomic<bool> complete{listSources(*disk_, {}, cameras)};
+    const auto forEach = [&](const auto& folders, const auto& visit) {
+        std::atomic<std::size_t> next{0};
+        const auto work = [&] {
+            for (std::size_t i; complete && !stopped_ && (i = next++) < folders.size();)
+                if (!visit(folders[i])) complete = false;
+        };
+        std::vector<quenor::Thread> others(atOnce - 1);
+        for (quenor::Thread& other : others) other.start("FtpMeasuring", work);
+        work();
+    };
+    std::mutex mutex;
+    std::vector<RecordDay> days;
+    forEach(cameras, [&](const std::string& camera) {
+        std::vector<std::string> names;
+        const bool isListed = listDays(*disk_, camera, "", "", names);
+        const std::lock_guard guard(mutex);
+        for (const std::string& name : names) days.push_back({disk_->root(), camera, name});
+        return isListed;
     });
-    if (complete) recorded_ = all;
-    return complete;
+    std::atomic<std::int64_t> all{0};
+    forEach(days, [&](const RecordDay& day) {
+        const auto size = measureDay(day);
+        all += size.value_or(0);
+        return size.has_value();
+    });
+    const bool isMeasured = complete && !stopped_;
+    if (isMeasured) recorded_ = all.load();
+    if (isMeasured || nextMeasuring_ != 0) nextMeasuring_ = quenor::Clock::steady() + HalfHour;
+    return isMeasured;
+}
+
+std::optional<std::int64_t> PlainDirectory::measureDay(const RecordDay& day) {
+    std::vector<quenor::FolderEntry> entries;
+    if (!disk_->list(day.folder(), entries)) return std::nullopt;
+    if (entries.empty() && day.day < dayName(quenor::Clock::localWall() / Second - SecondsPerDay)) {
+        // Only what holds nothing can be removed so, whatever a listing says.
+        disk_->removeEmptyFolder(day.folder());
+        disk_->removeEmptyFolder(day.sourceFolder());
+    }
+    std::int64_t size = 0;
+    for (const auto& entry : entries) {
+        if (entry.isFolder || !parseRecordFileName(entry.name, day.source)) continue;
+        // To ask for each file takes minutes where the server is far away.
+        quenor::FileState state;
+        if (entry.length >= 0) {
+            size += entry.length;
+        } else if (disk_->presenceOf(day.file(entry.name), state) == Disk::Presence::Yes) {
+            size += state.length;
+        }
+    }
+    return size;
 }
 
 int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
@@ -110,16 +143,6 @@ bool PlainDirectory::erase(const OldRecord& record) {
     if (!disk_->remove(path)) return false;
     recorded_ -= state.length;
     return true;
-}
-
-void PlainDirectory::removeEmptyDays() {
-    const std::string yesterday = dayName(quenor::Clock::localWall() / Second - SecondsPerDay);
-    forEachDay(*disk_, {}, "", yesterday, [&](const RecordDay& day) {
-        // Only what holds nothing can be removed so, whatever a listing says.
-        disk_->removeEmptyFolder(day.folder());
-        disk_->removeEmptyFolder(RecordDay::recordFolder(day.root) + "/" + day.source);
-        return !stopped_;
-    });
 }
 
 }  // namespace vexcore

@@ -25,12 +25,11 @@ protected:
     bool erase(const OldRecord& record) override;
 
 private:
-    bool measure();
-    void removeEmptyDays();
+    bool measure(int atOnce);
+    std::optional<std::int64_t> measureDay(const RecordDay& day);
 
     std::atomic<std::int64_t> recorded_{0};  // bytes
-    std::int64_t nextMeasuring_ = 0;
-    std::int64_t nextTidying_ = 0;
+    std::int64_t nextMeasuring_ = 0;         // on the steady clock; 0 until all was counted once
 };
 
 }  // namespace vexcore

@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <thread>
 
+#include "platform/Clock.h"
 #include "vexcore/disks/FtpDisk.h"
 
 using namespace vexcore;
@@ -96,6 +98,10 @@ private:
     std::thread thread_;
 };
 
+bool open(FtpConnection& connection, const FtpAccount& account) {
+    return connection.connect(account) && connection.logIn(account);
+}
+
 constexpr char Listing[] = "total 2\r\n-rw-r--r-- 1 u g 5000000000 Jan 31 23:59 a b.ts\r\n";
 
 }  // namespace
@@ -103,7 +109,7 @@ constexpr char Listing[] = "total 2\r\n-rw-r--r-- 1 u g 5000000000 Jan 31 23:59 
 TEST(FtpConnection, GivesUpWhenAnAnswerDoesNotCome) {
     ScriptedServer server(Answers{{"DELE", ""}});
     FtpConnection connection;
-    ASSERT_TRUE(connection.open(server.account(500)));
+    ASSERT_TRUE(open(connection, server.account(500)));
     EXPECT_EQ(connection.command("DELE", "/a"), 0);
     EXPECT_FALSE(connection.isOpen());
     EXPECT_EQ(connection.command("RNTO", "/b"), 0);
@@ -113,7 +119,7 @@ TEST(FtpConnection, GivesUpWhenAnAnswerDoesNotCome) {
 TEST(FtpConnection, TakesNoAnswerThatWasThereBeforeItsQuestion) {
     ScriptedServer server(Answers{{"NOOP", "200 Fine\r\n250 Deleted"}, {"DELE", "550 No"}});
     FtpConnection connection;
-    ASSERT_TRUE(connection.open(server.account()));
+    ASSERT_TRUE(open(connection, server.account()));
     EXPECT_EQ(connection.command("NOOP"), 200);
     EXPECT_EQ(connection.command("DELE", "/a"), 0);
     EXPECT_FALSE(connection.isOpen());
@@ -122,7 +128,7 @@ TEST(FtpConnection, TakesNoAnswerThatWasThereBeforeItsQuestion) {
 TEST(FtpConnection, StaysOpenWhenTheServerRefusesTheRestOfAFile) {
     ScriptedServer server(Answers{{"data", ""}, {"APPE", "452 Disk full"}});
     FtpConnection connection;
-    ASSERT_TRUE(connection.open(server.account()));
+    ASSERT_TRUE(open(connection, server.account()));
     ASSERT_TRUE(connection.begin("APPE", "/a"));
     const std::string piece(1 << 20, 'x');
     while (connection.send(piece.data(), int(piece.size()))) {
@@ -134,7 +140,7 @@ TEST(FtpConnection, StaysOpenWhenTheServerRefusesTheRestOfAFile) {
 TEST(FtpConnection, SendsNoSecondCommand) {
     ScriptedServer server(Answers{});
     FtpConnection connection;
-    ASSERT_TRUE(connection.open(server.account()));
+    ASSERT_TRUE(open(connection, server.account()));
     for (const std::string& name : {std::string("a\r\nDELE b"), std::string("a\nDELE b"), std::string("a\0b", 3)}) {
         EXPECT_EQ(connection.command("MKD", name), 0);
     }
@@ -153,9 +159,38 @@ TEST(FtpConnection, LogsInOnlyWhereItIsWelcome) {
                  {{{"", "hello"}}, false}};
     for (const auto& c : cases) {
         ScriptedServer server(c.answers);
-        EXPECT_EQ(FtpConnection().open(server.account()), c.welcome);
+        FtpConnection connection;
+        EXPECT_EQ(open(connection, server.account()), c.welcome);
     }
-    EXPECT_FALSE(FtpConnection().open({"127.0.0.1:0", "me", "secret"}));
+    EXPECT_FALSE(FtpConnection().connect({"127.0.0.1:0", "me", "secret"}));
+}
+
+TEST(FtpDisk, ComesBackToWhoeverRefusesItsLoginAfterMinutesOnly) {
+    const struct {
+        Answers answers;
+        bool isRefusal;
+    } cases[] = {{{{"PASS", "530 Wrong"}}, true},
+                 {{{"USER", "530 Unknown"}}, true},
+                 {{{"PASS", "421 Too many"}}, false},
+                 {{{"PASS", ""}}, false}};
+    for (const auto& c : cases) {
+        ScriptedServer server(c.answers);
+        const auto countLogins = [&] {
+            const auto commands = server.commands();
+            return std::count(commands.begin(), commands.end(), "USER me");
+        };
+        FtpAccount account = server.account(200);
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(FtpDisk("root", account, "/rec").check(), Disk::Failed);
+        EXPECT_EQ(countLogins() == 1, c.isRefusal);
+        if (!c.isRefusal) continue;
+        account.password = "another";
+        EXPECT_EQ(FtpDisk("root", account, "/rec").check(), Disk::Failed);
+        EXPECT_EQ(countLogins(), 2);
+        quenor::ClockShift clock;
+        clock.advance(301'000'000);
+        EXPECT_EQ(FtpDisk("root", account, "/rec").check(), Disk::Failed);
+        EXPECT_EQ(countLogins(), 3);
+    }
 }
 
 TEST(FtpDisk, TakesNoListThatLacksSomething) {

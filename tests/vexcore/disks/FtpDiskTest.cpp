@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <future>
 #include <iterator>
 #include <optional>
 
@@ -21,9 +22,10 @@ class FtpDiskTest : public testing::Test {
 protected:
     FtpDiskTest() { start(); }
 
-    void start() {
-        std::vector<std::string> options{folder_ / ""};
+    void start(const std::string& limit = "--most=0") {
+        std::vector<std::string> options{limit, folder_ / ""};
         if (!port_.empty()) options.push_back(port_);
+        server_.reset();
         server_.emplace("vexcore/disks/ftp_server.py", options);
         port_ = server_->readLine();
         if (!disk_) disk_.emplace(Root, FtpAccount{"127.0.0.1:" + port_, "me", "p@ss("}, "/rec");
@@ -137,6 +139,30 @@ TEST_F(FtpDiskTest, WritesWhatAServerTakesAtOnce) {
     EXPECT_TRUE(file->write("end", 3, file->length()) && file->sync());
     EXPECT_EQ(onServer("a").size(), file->length());
     EXPECT_TRUE(onServer("a").ends_with("xend"));
+}
+
+TEST_F(FtpDiskTest, SharesTheConnectionsThatTheServerAllows) {
+    for (const char* limit : {"--most=2", "--most-logins=2"}) {
+        disk_.reset();
+        start(limit);
+        ASSERT_EQ(disk_->check(), Disk::Usable) << limit;
+        ASSERT_TRUE(disk_->makeFolder(Root));
+        const auto record = [&](int number) {
+            const auto file = disk_->open(Root + "/" + std::to_string(number), FileUse::Append);
+            for (int i = 0; i < 20; ++i) {
+                if (file == nullptr || !file->write("picture", 7, 7 * i)) return false;
+                if (disk_->check() != Disk::Usable) return false;
+            }
+            return file->sync();
+        };
+        std::vector<std::future<bool>> cameras;
+        for (int i = 0; i < 5; ++i) cameras.push_back(std::async(std::launch::async, record, i));
+        for (int i = 0; i < 5; ++i) {
+            EXPECT_TRUE(cameras[i].get()) << limit;
+            EXPECT_EQ(onServer(std::to_string(i)).size(), 140);
+        }
+        std::filesystem::remove_all(folder_ / "rec");
+    }
 }
 
 TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {

@@ -1,13 +1,21 @@
-"""An FTP server on loopback: FOLDER [PORT]. Prints its port. It disappears when its standard input ends, also in the
-middle of a transfer."""
+"""An FTP server on loopback. Prints its port. It disappears when its standard input ends, also in the middle of a
+transfer."""
+import argparse
 import logging
 import os
 import sys
 import threading
 
-from pyftpdlib.authorizers import DummyAuthorizer
+from pyftpdlib.authorizers import AuthenticationFailed, DummyAuthorizer
 from pyftpdlib.handlers import FTPHandler
 from pyftpdlib.servers import FTPServer
+
+parser = argparse.ArgumentParser(description=__doc__)
+parser.add_argument('folder')
+parser.add_argument('port', type=int, nargs='?', default=0)
+parser.add_argument('--most', type=int, default=0, help='connections at once; others are refused with the greeting')
+parser.add_argument('--most-logins', type=int, default=0, help='the same, but others are told that their login is wrong')
+options = parser.parse_args()
 
 
 def leave():
@@ -15,10 +23,29 @@ def leave():
     os._exit(0)
 
 
+class Authorizer(DummyAuthorizer):
+    def validate_authentication(self, name, password, handler):
+        if options.most_logins and len(handlers) >= options.most_logins:
+            raise AuthenticationFailed('Too many')
+        super().validate_authentication(name, password, handler)
+
+
+class Handler(FTPHandler):
+    authorizer = Authorizer()
+    auth_failed_timeout = 0
+
+    def on_login(self, name):
+        handlers.add(self)
+
+    def on_disconnect(self):
+        handlers.discard(self)
+
+
 logging.disable()
-FTPHandler.authorizer = DummyAuthorizer()
-FTPHandler.authorizer.add_user('me', 'p@ss(', sys.argv[1], perm='elradfmw')
-server = FTPServer(('127.0.0.1', int(sys.argv[2]) if len(sys.argv) > 2 else 0), FTPHandler)
+handlers = set()
+Handler.authorizer.add_user('me', 'p@ss(', options.folder, perm='elradfmw')
+server = FTPServer(('127.0.0.1', options.port), Handler)
+server.max_cons_per_ip = options.most
 print(server.socket.getsockname()[1], flush=True)
 threading.Thread(target=leave, daemon=True).start()
 server.serve_forever()

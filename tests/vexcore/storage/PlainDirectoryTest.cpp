@@ -4,8 +4,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
+#include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 
 using namespace vexcore;
@@ -38,7 +44,18 @@ class ListingDisk : public LocalDisk {
 public:
     using LocalDisk::LocalDisk;
     bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
-        asked.push_back(folder);
+        {
+            std::unique_lock guard(mutex);
+            asked.push_back(folder);
+            changed.notify_all();
+            const bool waits = std::count(together.begin(), together.end(), folder) > 0;
+            const auto areAllAsked = [&] {
+                return std::all_of(together.begin(), together.end(), [&](const std::string& other) {
+                    return std::count(asked.begin(), asked.end(), other) > 0;
+                });
+            };
+            if (fails || (waits && !changed.wait_for(guard, std::chrono::seconds(60), areAllAsked))) return false;
+        }
         if (!LocalDisk::list(folder, entries)) return false;
         for (auto& entry : entries) {
             if (!entry.isFolder) entry.length = std::int64_t(std::filesystem::file_size(folder + "/" + entry.name));
@@ -50,6 +67,12 @@ public:
         return LocalDisk::presenceOf(path, state);
     }
     std::vector<std::string> asked;
+    std::vector<std::string> together;  // answered when all of these were asked for
+    std::atomic<bool> fails{false};
+
+private:
+    std::mutex mutex;
+    std::condition_variable changed;
 };
 
 }  // namespace
@@ -111,8 +134,10 @@ TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
 }
 
 TEST_F(PlainDirectoryTest, IsReadyWithoutAskingForEachFile) {
-    const std::string day = folder_ / "record/gate_10.0.0.5_3/2024-01-01";
+    const std::string camera = folder_ / "record/gate_10.0.0.5_3/", day = camera + "2024-01-01";
+    const std::string empty = camera + "2023-12-31";
     std::filesystem::create_directories(day);
+    std::filesystem::create_directories(empty);
     for (int i = 0; i < 5; ++i) {
         std::ofstream(day + "/" + recordFileName("gate_10.0.0.5_3", Noon + i)) << std::string(1000, 'x');
     }
@@ -121,10 +146,13 @@ TEST_F(PlainDirectoryTest, IsReadyWithoutAskingForEachFile) {
     settings.usableSpace = 1'005'000;
     settings.fileSize = 100'000;
     const auto disk = std::make_shared<ListingDisk>(settings.root);
+    disk->together = {day, empty};
     PlainDirectory directory(settings, disk);
     directory.turn(nullptr);
+    disk->together.clear();
     EXPECT_TRUE(directory.isUsable());
     EXPECT_EQ(directory.freeSpace(), 990'000);
+    EXPECT_FALSE(std::filesystem::exists(empty));
     EXPECT_THAT(disk->asked, testing::Not(testing::Contains(testing::HasSubstr(".ts"))));
     {
         const quenor::DiskFault gone(settings.root, quenor::DiskFault::Gone);
@@ -136,4 +164,15 @@ TEST_F(PlainDirectoryTest, IsReadyWithoutAskingForEachFile) {
     EXPECT_TRUE(directory.isUsable());
     EXPECT_EQ(directory.freeSpace(), 990'000);
     EXPECT_THAT(disk->asked, testing::Not(testing::Contains(testing::HasSubstr("2024-01-01"))));
+
+    // Counting anew holds up no camera, whatever comes of it.
+    std::ofstream(day + "/" + recordFileName("gate_10.0.0.5_3", Noon + 5)) << std::string(1000, 'x');
+    quenor::ClockShift clock;
+    for (const bool fails : {true, false}) {
+        clock.advance(quenor::MicrosecondsPerHour);
+        disk->fails = fails;
+        directory.turn(nullptr);
+        EXPECT_TRUE(directory.isUsable());
+        EXPECT_EQ(directory.freeSpace(), fails ? 990'000 : 989'010);
+    }
 }

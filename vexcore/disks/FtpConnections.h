@@ -1,0 +1,57 @@
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "vexcore/disks/FtpConnection.h"
+
+namespace vexcore {
+
+/// The connections to one account of an FTP server, for all disks that lie there. Whoever works has one alone; those
+/// that nobody uses wait a while for the next. A server that allows no more of them is as good as before: whoever comes
+/// then waits until somebody gives one back.
+class FtpConnections {
+public:
+    explicit FtpConnections(FtpAccount account) : account_(std::move(account)) {}
+    /// The same for everybody who asks for that account.
+    static std::shared_ptr<FtpConnections> of(const FtpAccount& account);
+
+    using Connection = std::unique_ptr<FtpConnection>;
+    /// Null with a reason when the server can't be reached or refuses the account; null without one when none is free,
+    /// with `mayWait` for a while.
+    Connection take(bool mayWait, std::string& reason);
+    /// Each has to come back. One that has failed, or is in the middle of a transfer, ends here.
+    void giveBack(Connection connection);
+    /// Whether somebody waits for one. Who doesn't need his all the time gives it back then.
+    bool areAwaited() const;
+
+private:
+    using Moment = std::chrono::steady_clock::time_point;
+    Connection takeIdle();
+    Connection open(std::string& reason);
+    bool isFull() const;
+    bool await(Connection& connection, Moment end);
+
+    const FtpAccount account_;
+    std::mutex loginMutex_;  // one logs in at a time, so that a wrong password counts once
+
+    mutable std::mutex mutex_;  // for moments
+    std::condition_variable changed_;
+    struct Idle {
+        Connection connection;
+        std::int64_t since;
+    };
+    std::vector<Idle> idle_;           // the one that was used last stands last
+    std::deque<Connection*> waiting_;  // whoever came first gets the next
+    int count_ = 0;                    // of all, in use or not
+    int most_ = 0;                     // that the server allowed when it refused another one; 0: it never did
+    std::int64_t mostHoldsUntil_ = 0;  // on the steady clock
+};
+
+}  // namespace vexcore
