@@ -167,8 +167,13 @@ TEST_F(GThreadTest, IdleTurnsTakeASecondAndEndAtOnceWhenStopped) {
         Clock::sleep(5000);
     }
     const std::int64_t begin = Clock::steady();
-    thread.stop();
-    EXPECT_LT(Clock::steady() - begin, 900'000);
+    for (int i = 0; i < 30; ++i) {
+        const int before = runs;
+        thread.start();
+        waitUntil([&] { return runs > before; });
+        thread.stop();
+    }
+    EXPECT_LT(Clock::steady() - begin, 15'000'000) << "no turn was waited for";
 }
 
 TEST_F(GThreadTest, TheRunFlagEndsAllWorkersAndCanBeSetAgain) {

@@ -58,6 +58,7 @@ private:
 
 class DeviceSessionManagerTest : public testing::Test {
 protected:
+    DeviceSessionManagerTest() { clock_.advance(minute); }  // a computer that has just started awaits no heartbeat yet
     ~DeviceSessionManagerTest() override { manager_.removeAllSessions(); }
 
     bool isKnown(int number) {
@@ -84,7 +85,7 @@ TEST_F(DeviceSessionManagerTest, DeadDevicesDelayNoOthers) {
     manager_.runHeartbeatRound();
     EXPECT_TRUE(comesTrue([&] { return devices.count(11007) >= before + count; }));
     manager_.removeAllSessions();
-    EXPECT_EQ(devices.count(11003), count - count / 10) << "those that answer have been told";
+    EXPECT_TRUE(comesTrue([&] { return devices.count(11003) == count - count / 10; })) << "all but the dead are told";
 }
 
 TEST_F(DeviceSessionManagerTest, SendsNothingAfterTheLogOut) {
@@ -125,7 +126,7 @@ TEST_F(DeviceSessionManagerTest, DropsASessionAfterThreeFailedHeartbeats) {
     const SimulatedDevice devices(2);
     int dead = 0;
     int living = 0;
-    ASSERT_EQ(createDeviceSession(devices.record(0), 1000, dead), 0);
+    ASSERT_EQ(createDeviceSession(devices.record(0), 2500, dead), 0);
     ASSERT_EQ(createDeviceSession(devices.record(1), 5000, living), 0);
     SafePointer<SDKSession> session;
     SafePointer<SDKSession> other;

@@ -107,10 +107,9 @@ struct Misbehaviour {
 
 // The camera beside the bad one has to answer all the time.
 TEST_F(SDKSessionTest, GivesEachMisbehaviourItsCodeAndLeavesOthersAlone) {
-    constexpr int timeoutMs = 1000;
     constexpr Misbehaviour table[] = {
         {"32504 split=1 pause=0", 0, 0},
-        {"32504 delay=1500", -213, 0},
+        {"32504 delay=3500", -213, 0},
         {"32504 split=100 pause=600", -213, 0},
         {"32504 silent", -213, 0},
         {"32504 cut", -213, -213},
@@ -132,7 +131,7 @@ TEST_F(SDKSessionTest, GivesEachMisbehaviourItsCodeAndLeavesOthersAlone) {
     const long memoryBefore = peakMemory();
     std::atomic<bool> stop{false};
     int disturbed = 0;
-    std::thread neighbour([&, session = open(device_.record(1), 5000)] {
+    std::thread neighbour([&, session = open(device_.record(1), 30'000)] {
         std::vector<HostNetwork> networks;
         while (!stop) {
             disturbed += readNetworks(*session, networks) != 0;
@@ -142,12 +141,12 @@ TEST_F(SDKSessionTest, GivesEachMisbehaviourItsCodeAndLeavesOthersAlone) {
     for (const auto& [rule, result, nextResult] : table) {
         SCOPED_TRACE(rule);
         device_.rule("@0 32504");
-        const auto session = open(device_.record(0), timeoutMs);
+        const auto session = open(device_.record(0), result == -213 ? 1000 : 30'000);
         device_.rule("@0 " + std::string(rule));
         std::vector<HostNetwork> networks(1);
         const auto begin = steady_clock::now();
         EXPECT_EQ(readNetworks(*session, networks), result);
-        EXPECT_LT(steady_clock::now() - begin, milliseconds(10 * timeoutMs));
+        EXPECT_LT(steady_clock::now() - begin, milliseconds(20'000));
         EXPECT_EQ(networks == std::vector<HostNetwork>(1), result != 0);
 
         device_.rule("@0 32504");

@@ -22,7 +22,7 @@ protected:
     std::string told(std::size_t length) const {
         const std::string head = "{\"look\": [", end = "]}";
         std::string all;
-        for (int i = 0; i < 200 && all.size() < length; ++i) {
+        for (int i = 0; i < 6000 && all.size() < length; ++i) {
             if (i > 0) std::this_thread::sleep_for(std::chrono::milliseconds(10));
             const std::string answer = device_.tell("look played");
             all = answer.substr(head.size(), answer.size() - head.size() - end.size());

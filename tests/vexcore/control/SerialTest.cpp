@@ -77,7 +77,7 @@ TEST(RemoteRS485Ex, ReadsOnAfterSilence) {
     char bytes[100];
     EXPECT_EQ(port.write("late", 4), 0);
     while (device.tell("look line") != R"({"look": "6c617465"})") std::this_thread::yield();
-    device.tell("618 delay=5500 times=1");
+    device.tell("618 delay=7500 times=1");
     EXPECT_EQ(port.read(bytes, 100), -213);
     ASSERT_EQ(port.read(bytes, 3), 3);
     ASSERT_EQ(port.read(bytes + 3, 97), 1);

@@ -33,10 +33,10 @@ TEST(RemoteSnapshot, BringsAPicture) {
     wanted.setCameraID(9);
     EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), -16);
     wanted.setCameraID(1);
-    device.tell("media halt=10 pause=300");
+    device.tell("media halt=10 pause=2500");
     camera.setTimeout(100);
     EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), -213);
-    camera.setTimeout(5000);
+    camera.setTimeout(20'000);
     EXPECT_EQ(camera.getSnapshotPicture(wanted, taken), 0);
     EXPECT_TRUE(isWhole());
     EXPECT_EQ(device.heard("901"), 3) << "a late picture is for nobody";

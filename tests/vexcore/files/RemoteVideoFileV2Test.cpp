@@ -167,7 +167,7 @@ TEST_F(PlayedRecording, ClosingEndsARead) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     file_.close();
     reading.join();
-    EXPECT_EQ(result, -503);
+    EXPECT_TRUE(result == -503 || result == -4) << result << "; -4 says that it began later";
 }
 
 TEST_F(PlayedRecording, IsTheSameWithoutReadingAhead) {

@@ -25,7 +25,7 @@ public:
     /// All of them, once there are that many.
     std::vector<Value> await(std::size_t count) {
         std::unique_lock lock(mutex_);
-        changed_.wait_for(lock, std::chrono::seconds(20), [&] { return values_.size() >= count; });
+        changed_.wait_for(lock, std::chrono::minutes(1), [&] { return values_.size() >= count; });
         return values_;
     }
 

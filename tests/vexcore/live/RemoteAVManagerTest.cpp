@@ -170,12 +170,14 @@ TEST_F(AVManagers, CloseAtOnceWhileTheyWait) {
 }
 
 TEST_F(AVManagers, ServeCamerasWithOneStreamOverRtp) {
-    RemoteAVManager manager(device_.account(), 1, 1, VideoEncodeQuality());
+    const Clip clip(Clip::pictures, Clip::forRtp);
+    const OlderDevice device({"--clip", clip.path()});
+    RemoteAVManager manager(device.account(), 1, 1, VideoEncodeQuality());
     manager.addConsumer(&one_);
     EXPECT_EQ(manager.open(), 0);
-    EXPECT_TRUE(one_.awaitVideo() == whole_);
+    EXPECT_TRUE(one_.awaitVideo() == readFile(clip.path()));
     manager.close();
-    EXPECT_EQ(device_.heard("101"), 1);
+    EXPECT_EQ(device.heard("101"), 1);
 }
 
 TEST_F(AVManagers, AskAgainForSoundThatWasRefused) {

@@ -69,7 +69,7 @@ protected:
         return clip;
     }
     const Clip& clip_ = theClip();
-    const OlderDevice device_{{"--clip", clip_.path()}};
+    const OlderDevice device_{{"--clip", clip_.path(), "--repeats", "100"}};
     RemoteCamera2 camera_{device_.account(), 1, 1};
 };
 
@@ -84,7 +84,7 @@ TEST_F(LiveCamera, ShowsEveryPictureHoweverItComes) {
         camera_.close();
     }
     EXPECT_EQ(awaitHeard("223", 3), 3);
-    EXPECT_EQ(device_.heard("2"), device_.heard("3")) << "every login is given back";
+    EXPECT_TRUE(device_.isLeftAlone()) << "every login is given back";
 }
 
 TEST_F(LiveCamera, BeginsAnewWithAKeyFrameAfterOneThatFoundNoRoom) {
@@ -268,7 +268,7 @@ TEST_F(LiveCamera, GivesEverythingBackWhenItCannotOpen) {
     for (const char* rule : {"12 result=-9", "18 result=-9", "221 result=-9"}) {
         device_.tell(rule);
         EXPECT_EQ(camera_.open(), -9) << rule;
-        EXPECT_EQ(device_.heard("2"), device_.heard("3")) << rule;
+        EXPECT_TRUE(device_.isLeftAlone()) << rule;
         device_.tell(std::string(rule).substr(0, 3));
     }
     EXPECT_EQ(camera_.open(), 0);

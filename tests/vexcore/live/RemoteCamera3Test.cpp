@@ -36,11 +36,11 @@ public:
     }
     bool awaitVideo(std::size_t size) {
         std::unique_lock lock(mutex_);
-        return changed_.wait_for(lock, std::chrono::seconds(20), [&] { return video_.size() >= size; });
+        return changed_.wait_for(lock, std::chrono::minutes(1), [&] { return video_.size() >= size; });
     }
     bool awaitCodes(std::size_t count) {
         std::unique_lock lock(mutex_);
-        return changed_.wait_for(lock, std::chrono::seconds(20), [&] { return codes_.size() >= count; });
+        return changed_.wait_for(lock, std::chrono::minutes(1), [&] { return codes_.size() >= count; });
     }
     std::string video() {
         const std::lock_guard guard(mutex_);

@@ -24,9 +24,8 @@ namespace {
 
 constexpr int readAgain = -213;
 
-/// Finds room in a socket three times, so that nothing is lost when a reader stands still.
 const Clip& theClip() {
-    static const Clip clip(Clip::pictures, "96x48");
+    static const Clip clip(Clip::pictures, Clip::forRtp);
     return clip;
 }
 
@@ -172,7 +171,7 @@ TEST_F(OneCameraByRtp, GivesEverythingBackWhenItCannotOpen) {
         device_.tell(rule);
         EXPECT_EQ(camera_.open(), -202) << rule;
         EXPECT_EQ(awaitHeard("203", ++closed), closed) << rule;
-        EXPECT_EQ(device_.heard("2"), device_.heard("3")) << rule;
+        EXPECT_TRUE(device_.isLeftAlone()) << rule;
         device_.tell(std::string(rule).substr(0, 3));
     }
     device_.tell("101 foreign");
@@ -304,7 +303,7 @@ TEST_P(CameraInAGroup, ShowsItsPicturesToAllWhoWatch) {
     EXPECT_EQ(camera.pause() | camera.resume() | camera.startIntelligenceAnalyse() | camera.makeKeyFrame(), 0);
     EXPECT_EQ(camera.setCurrentStreamId(2), -506);
     for (auto& watcher : watchers) watcher.camera.close();
-    EXPECT_EQ(device_->heard("2"), device_->heard("3"));
+    EXPECT_TRUE(device_->isLeftAlone());
     EXPECT_EQ(device_->tell("look faults"), "{\"look\": []}");
 }
 

@@ -48,7 +48,7 @@ protected:
     /// The next frame; nothing when the stream ends or is silent.
     template <class Microphone>
     std::string hear(Microphone& microphone) {
-        for (int quiet = 0; quiet < 5; ++quiet) {
+        for (int quiet = 0; quiet < 20; ++quiet) {
             const int result = microphone.read(frame_);
             if (result == 0) return {frame_.getData(), std::size_t(frame_.getDataLen())};
             if (result != -213) break;

@@ -37,6 +37,7 @@ TEST_F(RemoteObjects, ShareOneLoginAndGiveItBack) {
     EXPECT_EQ(heard("3"), 0);
     EXPECT_EQ(second.ask(), 0);
     second.close();
+    EXPECT_TRUE(program_.isLeftAlone());
     EXPECT_EQ(heard("3"), 1);
 }
 
@@ -67,13 +68,13 @@ TEST_F(RemoteObjects, ALateAnswerServesNobody) {
     ASSERT_EQ(asker.open(), 0);
     int port = 0;
     ASSERT_EQ(asker.ask(port), 0);
-    program_.tell("401/80 delay=400");
+    program_.tell("401/80 delay=2500");
     asker.setTimeout(200);
     int untouched = 7;
     EXPECT_EQ(asker.ask(untouched), -213);
     EXPECT_EQ(untouched, 7);
     program_.tell("401/80");
-    asker.setTimeout(5000);
+    asker.setTimeout(20'000);
     int again = 0;
     EXPECT_EQ(asker.ask(again), 0);
     EXPECT_EQ(again, port);
@@ -91,7 +92,6 @@ TEST_F(RemoteObjects, LateAnswersArePassedOver) {
 TEST_F(RemoteObjects, WrongAnswersFailAndLeaveNothingBehind) {
     Asker asker(account());
     ASSERT_EQ(asker.open(), 0);
-    asker.setTimeout(300);
     const std::pair<const char*, int> cases[] = {
         {"401/80 result=-505", -505},
         {"401/80 result=0", -501},
@@ -108,7 +108,9 @@ TEST_F(RemoteObjects, WrongAnswersFailAndLeaveNothingBehind) {
     };
     for (const auto& [rule, result] : cases) {
         program_.tell(rule);
+        asker.setTimeout(result == -213 ? 300 : 20'000);
         EXPECT_EQ(asker.ask(), result) << rule;
+        asker.setTimeout(20'000);
         program_.tell("401/80");
         EXPECT_EQ(asker.ask(), 0) << "after " << rule;
     }
@@ -194,7 +196,7 @@ TEST_F(RemoteObjects, ManyThreadsOpenAndCloseAtOnce) {
         });
     }
     for (std::thread& thread : threads) thread.join();
-    EXPECT_EQ(heard("2"), heard("3"));
+    EXPECT_TRUE(program_.isLeftAlone());
 }
 
 }  // namespace

@@ -221,10 +221,10 @@ TEST(KeptLogin, IsOnDevicesThatNumberTheirAnswersAsTheyLike) {
         Asker asker(testAccount(device.port(), "FORMER-ID"));
         EXPECT_EQ(asker.open(), 0) << numbers;
         EXPECT_EQ(asker.ask(), 0) << numbers;
-        device.tell("401/80 delay=300 times=1");
+        device.tell("401/80 delay=2500 times=1");
         asker.setTimeout(100);
         EXPECT_EQ(asker.ask(), -213);
-        asker.setTimeout(5000);
+        asker.setTimeout(20'000);
         EXPECT_EQ(asker.ask(), 0);
     }
 }

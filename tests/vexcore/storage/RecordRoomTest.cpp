@@ -67,7 +67,11 @@ protected:
             directories_.setPolicy({sourceOf(i), 0, keepDays < 0, std::max(keepDays, 0)});
         directories_.setDirectories({settings_});
     }
-    void restart() { directories_.setDirectories({}), directories_.setDirectories({settings_}); }
+    void restart() {
+        directory()->turn(nullptr);  // so that the disk knows how long recordings are kept
+        directories_.stop();
+        directories_.setDirectories({settings_});
+    }
     static std::int64_t spaceFor(int files) { return (files + 1) * FileSize * 100 / 95 + FileSize; }
     /// Whoever asks the disk in this moment seems to have waited all that time, until the next turn.
     void advance(std::int64_t microseconds) {
@@ -167,7 +171,7 @@ TEST_F(RecordRoomTest, ComesFromUnknownCamerasAfterADay) {
     start(4, 1);
     ASSERT_EQ(record(1, 4), 0);
     directories_.removePolicy(sourceOf(1));
-    directories_.setDirectories({});
+    directories_.stop();
     std::filesystem::remove(folder_ / "record/policies");
     directories_.setPolicy({sourceOf(2)});
     directories_.setDirectories({settings_});
@@ -255,7 +259,7 @@ TEST_F(RecordRoomTest, DoesNotDoubleWhenSomebodyDeletesTheEmptyFiles) {
     start(6, 1);
     ASSERT_EQ(record(1, 4), 0);
     for (const bool isRunning : {true, false}) {
-        if (!isRunning) directories_.setDirectories({});
+        if (!isRunning) directories_.stop();
         std::filesystem::remove_all(folder_ / "record/empty");
         if (!isRunning) directories_.setDirectories({settings_});
         for (int i = 1; i < 5; ++i) {
@@ -374,6 +378,7 @@ TEST_F(RecordRoomTest, IsNotMadeForAFolderThatTakesNoFiles) {
 
 TEST_F(RecordRoomTest, IsNotMadeFromWhatAnotherProgramKeeps) {
     start(4, 0);
+    directories_.stop();
     const std::string records = folder_ / "record";
     RecordRetention one, other, next;
     one.follow({{sourceOf(1)}});

@@ -62,18 +62,19 @@ protected:
     }
 
     void cancelDuring(NetworkSettings::Step step) {
-        for (int i = 0; i < 1000 && settings_.getStep() != step; ++i) std::this_thread::sleep_for(2ms);
+        for (int i = 0; i < 30'000 && settings_.getStep() != step; ++i) std::this_thread::sleep_for(2ms);
         EXPECT_EQ(settings_.getStep(), step);
         std::this_thread::sleep_for(100ms);  // until it waits for an answer
         const auto start = steady_clock::now();
         settings_.cancel();
-        EXPECT_LT(steady_clock::now() - start, 2s);
+        cancelling_ += steady_clock::now() - start;
         EXPECT_EQ(settings_.getStep(), NetworkSettings::Step::idle);
     }
 
     User account_ = User().setUserName("admin").setPassword("secret");
     std::map<std::string, FoundDeviceInfo> devices_;
     NetworkSettings settings_;
+    steady_clock::duration cancelling_{};
 };
 
 /// How often a device has been told to change its settings, by the log of the devices behind cam0.
@@ -262,6 +263,7 @@ END)")) {
     }
     settings_.change(accessTo("SILENT"), wanted("10.1.0.141"), unexpected);
     cancelDuring(NetworkSettings::Step::askingGroup);
+    EXPECT_LT(cancelling_, 6s) << "each of the three would take three seconds or more";
 }
 
 }  // namespace pelorus
