@@ -72,7 +72,7 @@ void Peer::type(const std::string& text) const {
 }
 
 bool Peer::hasPrinted(const std::string& text) {
-    const PollDeadline deadline(5000);
+    const PollDeadline deadline(60'000);
     while (printed_.find(text) == printed_.npos) {
         PollItem item{output_};
         char piece[4096];

@@ -21,7 +21,7 @@ public:
     /// Gives it text on its standard input.
     void type(const std::string& text) const;
     void end();
-    /// Waits until it has printed a text, at most five seconds.
+    /// Waits until it has printed a text, at most a minute.
     bool hasPrinted(const std::string& text);
 
     /// Runs a shell command for each connection.

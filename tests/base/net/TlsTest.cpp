@@ -98,13 +98,13 @@ TEST(TlsTest, ANewConnectionResumesTheSessionOfTheDevice) {
         Settings::instance().tlsCaFile = certificates().authority;
         settings.apply();
         Peer device(Peer::tlsServer(certificates().device, {version}));
-        device.type("ready\n");
-        for (int i = 0; i < 2; ++i) {
-            QNSocket socket(IPVersion::v4, SocketType::stream);
-            ASSERT_TRUE(socket.open() && socket.connect(device.address(), 20'000) && socket.sslConnect());
-            char data[8];
-            socket.recv(data, sizeof data, 200);
-        }
+        device.type("hello\n");  // comes over the first connection, behind what resumes its session
+        QNSocket first(IPVersion::v4, SocketType::stream), next(IPVersion::v4, SocketType::stream);
+        ASSERT_TRUE(first.open() && first.connect(device.address(), 20'000) && first.sslConnect());
+        char data[8];
+        EXPECT_EQ(first.recv(data, sizeof data, 20'000), 6);
+        first.close();
+        ASSERT_TRUE(next.open() && next.connect(device.address(), 20'000) && next.sslConnect());
         EXPECT_TRUE(device.hasPrinted("Reused session-id")) << version;
     }
 }

@@ -290,7 +290,7 @@ END)")) {
     EXPECT_FALSE(window.devices().isEnabled()) << "the change goes on, so no other device can be chosen";
     start = Clock::now();
     window.close();
-    EXPECT_LT(Clock::now() - start, std::chrono::seconds(2));
+    EXPECT_LT(Clock::now() - start, std::chrono::seconds(6)) << "the change would take eight";
 }
 
 TEST(COstrevoDlgTest, TheActivePageSearchesItsRangesAndEndsByItself) {

@@ -159,9 +159,11 @@ TEST(CMSDeviceOnlineServiceTest, AsksAddedAddressesWhileTheyDoNotAnnounceThemsel
         device.tell(asSummary("CAM"), asker);
     }
     EXPECT_THAT(told.take(1), ElementsAre("CAM 1"));
+    const auto last = std::chrono::steady_clock::now();
     device.tellAll(inXml("CAM", "Gate"));
-    EXPECT_EQ(device.hearOwn(nullptr, 11000), "");  // it would be asked after ten seconds, and in doubt after twelve
-    EXPECT_EQ(device.hearOwn(), whoIsThere) << "it has fallen silent";
+    EXPECT_EQ(device.hearOwn(nullptr, 30'000), whoIsThere) << "it has fallen silent";
+    EXPECT_GT(std::chrono::steady_clock::now() - last, std::chrono::milliseconds(10'500))
+        << "once it is in doubt, after twelve seconds, and not after ten as an address that says nothing by itself";
 }
 
 }  // namespace vexcore

@@ -421,7 +421,7 @@ TEST(RecordCentres, UseTheBackupDiskWhileNoOtherWorks) {
     std::filesystem::create_directories(backup);
     std::vector<RecordDirInfo> disks{directory(disk), directory(backup)};
     disks[1].setAttribute(4);
-    TestPictures pictures(quenor::Clock::localWall() / Second);
+    TestPictures pictures(noonOfToday());
     const auto record = [&](CMSRecordCenter& centre, CMSRecorder& recorder) {
         EXPECT_EQ(centre.openRecord("gate", "10.0.0.5", 1, Group, -1, recorder), 0);
         for (int i = 0; i < 50; ++i) EXPECT_EQ(write(recorder, pictures.next()), 0);

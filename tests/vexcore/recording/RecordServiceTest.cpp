@@ -27,7 +27,7 @@ std::int64_t now() { return quenor::Clock::localWall() / 1'000'000; }
 struct Camera {
     Camera(TestDisks& disks, int number, int group = 0, int bytesPerSecond = 20'000)
         : source(disks.addCamera(number, group)),
-          pictures(now() - 100, bytesPerSecond),
+          pictures(noonOfToday(), bytesPerSecond),
           service(std::make_unique<RecordService>(source, disks.directories, *disks.threads, disks)) {}
     /// How many pictures were refused.
     int send(int count) {

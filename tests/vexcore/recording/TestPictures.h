@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
 #include "vexcore/EncoderType.h"
 
@@ -45,6 +47,12 @@ private:
     std::string bytes_;
     AVData frame_;
 };
+
+/// When pictures may come that midnight mustn't divide: each day has files of its own.
+inline std::int64_t noonOfToday() {
+    const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
+    return now - now % quenor::SecondsPerDay + quenor::SecondsPerDay / 2;
+}
 
 /// The numbers of the pictures in packets, in their order.
 inline std::vector<int> picturesIn(const std::string& packets) {

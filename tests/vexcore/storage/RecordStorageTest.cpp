@@ -391,7 +391,8 @@ TEST_F(RecordStorageTest, TellsOnceThatItCantKeepWhereDisksAreMounted) {
 TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     constexpr std::int64_t hour = 3'600'000'000;
     quenor::ClockShift clock;
-    clock.setWall((Noon + 100) * 1'000'000);
+    const std::int64_t zone = quenor::Clock::localWall() - quenor::Clock::wall();
+    clock.setWall((Noon + 100) * 1'000'000 - zone);
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;
     keeps.keepDays = 2;
