@@ -8,6 +8,7 @@
 #include <iterator>
 #include <optional>
 
+#include "base/net/QNSocket.h"
 #include "tests/OwnNamespace.h"
 #include "tests/ScriptProgram.h"
 #include "tests/TempFolder.h"
@@ -24,7 +25,7 @@ protected:
 
     void start(const std::string& limit = "--most=0") {
         std::vector<std::string> options{limit, folder_ / ""};
-        if (!port_.empty()) options.push_back(port_);
+        if (disk_) options.push_back(port_);  // which it knows
         server_.reset();
         server_.emplace("vexcore/disks/ftp_server.py", options);
         port_ = server_->readLine();
@@ -173,6 +174,9 @@ TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {
     ASSERT_TRUE(file->write(piece.data(), piece.size(), 0) && file->sync());
     ASSERT_TRUE(file->write(piece.data(), piece.size(), file->length()));
     server_.reset();
+    quenor::QNSocket place(quenor::IPVersion::v4, quenor::SocketType::stream);  // nobody else gets the server's port
+    ASSERT_TRUE(place.open() && place.setReuseAddress(true));
+    ASSERT_TRUE(place.bind({"127.0.0.1", static_cast<std::uint16_t>(std::stoi(port_))}));
     bool written = true;
     for (int i = 0; i < 100 && written; ++i) written = file->write(piece.data(), piece.size(), file->length());
     EXPECT_FALSE(written);

@@ -1,7 +1,9 @@
 #include "vexcore/ManualRecorder.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 #include <thread>
 #include <vector>
@@ -46,12 +48,18 @@ TEST_F(Recorder, SaysWhyItDoesntRecord) {
     EXPECT_EQ(other.startRecord(), -8);
     other.setRecordFileName("/");
     EXPECT_EQ(other.startRecord(), -103);
-    other.setRecordFileName("/dev/full");
+    other.setRecordFileName(file_.c_str());
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &usual), 0);
+    const rlimit small{100'000, usual.rlim_max};  // as on a full disk
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
     EXPECT_EQ(other.startRecord(), 0);
     EXPECT_EQ(listener_.await(2), (std::vector<int>{0, -105}));
     while (other.startRecord() == -11) {
     }
     EXPECT_EQ(listener_.await(4), (std::vector<int>{0, -105, 0, -105})) << "it had ended by itself";
+    setrlimit(RLIMIT_FSIZE, &usual);
 }
 
 TEST_F(Recorder, RecordsPicturesAndSound) {

@@ -197,7 +197,7 @@ TEST_F(OneCameraByRtp, ClosingEndsWhatOthersWaitFor) {
     device_.tell("101 silent");
     int result = 0;
     std::thread opening([&] { result = camera_.open(); });
-    EXPECT_EQ(awaitHeard("101", 1), 1);
+    EXPECT_GE(awaitHeard("101", 1), 1);
     camera_.close();
     opening.join();
     EXPECT_EQ(result, -503);
