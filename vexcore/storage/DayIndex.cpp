@@ -62,6 +62,7 @@ std::shared_ptr<DayIndex> DayIndex::of(std::shared_ptr<Disk> disk, const RecordD
 
 void DayIndex::countWriters(int change) {
     if ((writers_ += change) == 0) ownEnds().set(folderOf(folderOf(path_)));
+    if (change > 0) ++begun_;
 }
 
 bool DayIndex::isGrowingElsewhere(const IndexEntry& last) {

@@ -34,6 +34,9 @@ public:
     /// Whether this process records into it, so that it will say more soon.
     bool isGrowing() const { return writers_ > 0; }
     void countWriters(int change);
+    /// How many recordings this process has begun. A camera's next one begins before the last one ends. So whoever finds
+    /// that none grows, disk by disk, may have missed one that went on elsewhere meanwhile if this has changed.
+    static int countBegun() { return begun_; }
     /// Whether another process seems to do so: the file that was recorded last has just changed.
     bool isGrowingElsewhere(const IndexEntry& last);
 
@@ -76,6 +79,7 @@ private:
     const std::shared_ptr<Disk> disk_;
     const std::string path_;
     std::atomic<int> writers_{0};
+    static inline std::atomic<int> begun_{0};
     std::mutex mutex_;
     std::shared_ptr<const Entries> entries_;  // as they were when the file had this state
     quenor::FileState state_;

@@ -168,11 +168,13 @@ int RecordPlayback::read(char* buffer, int length) {
     if (file_ == nullptr) return Result::RecordNotOpen;
     if (buffer == nullptr || length <= 0) return 0;
     while (offset_ >= endOffset_) {
+        const int begun = DayIndex::countBegun();
         const bool isOver = time_.isCutAt(entry().endTime());
         // Behind the last file that was known, others may have begun since.
         const bool isNewest = !isOver && current_ + 1 == files_.size();
         if (isNewest ? grow() : enterNext()) continue;
-        return !isOver && timeline_->isGrowingSince(day_) ? Result::NotReady : 0;
+        if (!isOver && timeline_->isGrowingSince(day_)) return Result::NotReady;
+        if (isOver || begun == DayIndex::countBegun()) return 0;
     }
     const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);
     const std::int64_t count = readPackets(reinterpret_cast<std::uint8_t*>(buffer), wanted);

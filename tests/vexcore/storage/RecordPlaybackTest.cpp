@@ -53,6 +53,40 @@ TEST(RecordPlayback, WaitsForWhatAnotherProgramRecords) {
     EXPECT_EQ(playToEnd(playback), 0);
 }
 
+/// It looks through one disk after the other, and the recording may pass it.
+TEST(RecordPlayback, MissesNoRecordingThatGoesOnOnAnotherDisk) {
+    /// Does something when an index is looked for the second time.
+    class Between : public LocalDisk {
+    public:
+        using LocalDisk::LocalDisk;
+        Presence presenceOf(const std::string& path, quenor::FileState& state) override {
+            if (path == index && ++looks == 2) act();
+            return LocalDisk::presenceOf(path, state);
+        }
+        std::string index;
+        std::function<void()> act = [] {};
+        int looks = 0;
+    };
+    const TempFolder folder;
+    for (const char* name : {"a", "b", "between"}) std::filesystem::create_directories(folder / name);
+    TestRecorder recorder({folder / "a", folder / "b"}, 20, {Gate});
+    recorder.camera.setTime(Noon);
+    ASSERT_EQ(recorder.record(5), 0);
+    const auto between = std::make_shared<Between>(folder / "between");
+    const RecordDay day{between->root(), sourceFolderName(Gate), dayName(Noon)};
+    std::filesystem::create_directories(day.folder());
+    between->index = day.index();
+    const bool isOnFirst = DayIndex::of(recorder.disks[0], {folder / "a", day.source, day.day})->isGrowing();
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open({recorder.disks[isOnFirst], between, recorder.disks[!isOnFirst]}, Gate, {Noon}), 0);
+    ASSERT_EQ(playToEnd(playback), -9);
+    between->looks = 0;
+    between->act = [&] { EXPECT_EQ(recorder.record(10), 0); };
+    std::vector<char> piece(100'000);
+    EXPECT_GT(playback.read(piece.data(), int(piece.size())), 0);
+    EXPECT_EQ(playToEnd(playback), -9);
+}
+
 TEST(RecordPlayback, FindsNoFileAgainThatIsGone) {
     const TempFolder folder;
     TestRecorder recorder({folder / ""}, 20, {Gate});
