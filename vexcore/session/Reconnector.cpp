@@ -7,6 +7,18 @@
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
+namespace {
+
+thread_local bool isWithinOpen = false;
+
+struct WithinOpen {
+    WithinOpen() { isWithinOpen = true; }
+    ~WithinOpen() { isWithinOpen = false; }
+};
+
+}  // namespace
+
+bool Reconnector::isConnecting() { return isWithinOpen; }
 
 void Reconnector::begin() {
     isEnded_ = false;
@@ -45,13 +57,19 @@ int Reconnector::connect(const DeviceInfoEx& device, const std::function<int()>&
     using Wish = SecuritySession::Wish;
     const auto session = hold(device);
     if (!session) return Result::NotOpen;
-    const Wish wish = isRepeated_.exchange(true) ? Wish::repeated : Wish::ofApplication;
-    const int result = session->secure({isEnded_, {}}, wish);
-    return result == 0 ? open() : result;
+    const Wish wish = isRepeated_.exchange(true) ? Wish::repeated : Wish::begun;
+    if (const int result = session->secure({isEnded_, {}}, wish)) return result;
+    const WithinOpen within;
+    return open();
 }
 
 std::int64_t Reconnector::pauseAfter(int code, std::int64_t usual) {
     refusalsInARow_ = refusalOf(code) == Refusal::none ? 0 : refusalsInARow_ + 1;
+    if (refusalOf(code) == Refusal::ofAccount) {
+        const std::lock_guard guard(mutex_);
+        const std::int64_t left = session_ ? session_->getPause() : 0;
+        if (left > 0) return left;  // with all others of the account
+    }
     return vexcore::pauseAfter(code, refusalsInARow_, usual);
 }
 

@@ -20,7 +20,7 @@ public:
     Reconnector(const Reconnector&) = delete;
     Reconnector& operator=(const Reconnector&) = delete;
 
-    /// The next try is the application's wish, so nothing holds it back.
+    /// The next try is the application's wish.
     void begin();
     /// Gives the login back, and ends a wait for it. Later tries give -503.
     void end();
@@ -32,6 +32,9 @@ public:
     std::int64_t pauseAfter(int code, std::int64_t usual);
     /// The id by which the device calls itself; empty when it's the one that we know.
     std::string getOtherId() const;
+
+    /// Whether the calling thread is within `open`, which then opens what an application could open as well.
+    static bool isConnecting();
 
 private:
     std::shared_ptr<SecuritySession> hold(const DeviceInfoEx& device);

@@ -1,8 +1,11 @@
 #include "vexcore/session/SecuritySession.h"
 
+#include <algorithm>
+
 #include "base/log/DebugPrinter.h"
 #include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/session/LoginCommands.h"
 #include "vexcore/session/Refusals.h"
@@ -12,6 +15,7 @@ namespace vexcore {
 namespace {
 
 constexpr int mostUnanswered = 5;
+constexpr std::int64_t betweenBeginnings = 10 * quenor::Second;  // of what an application opens together
 
 }  // namespace
 
@@ -27,7 +31,7 @@ int SecuritySession::secure(const User& user, Wish wish) {
     while (!user.isClosed) {
         if (state_ == State::sound) return 0;
         if (state_ == State::inDoubt && !user.ask) {
-            if (wish == Wish::ofApplication) refusedUntil_ = 0;  // he connects next, and may have to log in then
+            if (!isHeldBack(wish)) refusedUntil_ = 0;  // he connects next, and may have to log in then
             return 0;
         }
         int result = 0;
@@ -35,7 +39,7 @@ int SecuritySession::secure(const User& user, Wish wish) {
             result = await(lock, attempt_, user.isClosed);
         } else if (state_ == State::inDoubt) {
             result = examine(lock, user.ask);
-        } else if (wish == Wish::repeated && quenor::Clock::steady() < refusedUntil_) {
+        } else if (isHeldBack(wish)) {
             result = refusal_;
         } else {
             result = await(lock, startLogIn(), user.isClosed);
@@ -43,6 +47,19 @@ int SecuritySession::secure(const User& user, Wish wish) {
         if (result != 0) return result;
     }
     return Result::NotOpen;
+}
+
+bool SecuritySession::isHeldBack(Wish wish) {
+    const std::int64_t now = quenor::Clock::steady();
+    if (wish == Wish::ofApplication || now >= refusedUntil_) return false;
+    if (wish == Wish::repeated) return true;
+    const bool isShared = now < sharedUntil_;
+    if (isShared) sharedUntil_ = now + betweenBeginnings;
+    return isShared;
+}
+
+std::int64_t SecuritySession::getPause() const {
+    return std::max<std::int64_t>(refusedUntil_ - quenor::Clock::steady(), 0);
 }
 
 void SecuritySession::doubt() {
@@ -78,7 +95,7 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
         lock.unlock();
         return send();
     }
-    if (quenor::Clock::steady() < refusedUntil_) return Result::NoPrivilege;
+    if (isHeldBack(Wish::repeated)) return Result::NoPrivilege;
     const bool isFormerGood = isProven_;
     const AttemptPointer attempt = startLogIn();
     isOnTrial_ = true;
@@ -175,8 +192,10 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
         state_ = State::sound;
     }
     // A failure says nothing about the session id that there is.
+    const std::int64_t now = quenor::Clock::steady();
     refusal_ = refusalOf(result) == Refusal::ofAccount ? result : 0;
-    refusedUntil_ = refusal_ == 0 ? 0 : quenor::Clock::steady() + pauseAfter(refusal_, 1, 0);
+    refusedUntil_ = refusal_ == 0 ? 0 : now + pauseAfter(refusal_, 1, 0);
+    sharedUntil_ = now + betweenBeginnings;
     finish(attempt, result);
     lock.unlock();
     if (isUnneeded) commands_.logOut(device_, sessionId);

@@ -43,10 +43,17 @@ public:
         std::function<int()> ask;           ///< whether the device knows the session id: 0, a refusal, or silence
         bool hasLoggedInAnew = false;       ///< since he has this connection
     };
-    enum class Wish { ofApplication, repeated };
+    /// Once the device has refused the account, each try counts towards locking it.
+    enum class Wish {
+        ofApplication,  ///< never has to wait
+        begun,          ///< of what an application opens and what then connects by itself: many at once share a refusal
+        repeated,       ///< has to wait
+    };
     /// Sees to it that the device knows the session id: 0, or why it doesn't. Without a question, doubt is left to the
-    /// next one who has a connection. When the device has refused the account, repeated wishes have to wait.
+    /// next one who has a connection.
     int secure(const User& user, Wish wish);
+    /// For how many microseconds repeated wishes have to wait.
+    std::int64_t getPause() const;
     /// Sends a command by `send`, again when the device has refused it for want of a login. -512 in the end means that
     /// the account lacks a right.
     int use(User& user, const std::function<int()>& send);
@@ -71,6 +78,7 @@ private:
     struct Attempt;
     using AttemptPointer = std::shared_ptr<Attempt>;
 
+    bool isHeldBack(Wish wish);
     void change(State from, State to) { state_.compare_exchange_strong(from, to); }
     int await(std::unique_lock<std::mutex>& lock, AttemptPointer attempt, const std::atomic<bool>& isClosed);
     int examine(std::unique_lock<std::mutex>& lock, const std::function<int()>& ask);
@@ -92,7 +100,8 @@ private:
     bool isOnTrial_ = false;  // a new login, beside the former one
     int unanswered_ = 0;      // questions about the login in a row
     int refusal_ = 0;         // of the account
-    std::int64_t refusedUntil_ = 0;
+    std::atomic<std::int64_t> refusedUntil_{0};
+    std::int64_t sharedUntil_ = 0;  // by those who begin
     std::string otherId_;
 };
 

@@ -1,11 +1,13 @@
 #include "vexcore/session/SecuritySessionManager.h"
 
 #include <algorithm>
+#include <set>
 #include <string_view>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "vexcore/Results.h"
+#include "vexcore/session/Reconnector.h"
 
 namespace vexcore {
 namespace {
@@ -88,7 +90,9 @@ int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomi
                                     std::shared_ptr<SecuritySession>& out) {
     auto session = join(device);
     if (!session) return Result::NotOpen;
-    const int result = session->secure({isCancelled, {}}, SecuritySession::Wish::ofApplication);
+    using Wish = SecuritySession::Wish;
+    const Wish wish = Reconnector::isConnecting() ? Wish::repeated : Wish::ofApplication;
+    const int result = session->secure({isCancelled, {}}, wish);
     if (result == 0) {
         out = std::move(session);
     } else {
@@ -176,9 +180,9 @@ void SecuritySessionManager::logOut(const EntryPointer& entry, CommandChannel* o
     const std::lock_guard guard(mutex_);
     if (entry->holders > 0) return;
     entry->lastActive = quenor::Clock::steady();
-    if (session.getState() == SecuritySession::State::gone || ++entry->vainGoodbyes == mostVainGoodbyes) {
-        std::erase(entries_, entry);
-    }
+    const bool isGone = session.getState() == SecuritySession::State::gone;
+    const bool isRefused = session.getPause() > 0;  // which counts for whoever comes next
+    if (isGone ? !isRefused : ++entry->vainGoodbyes == mostVainGoodbyes) std::erase(entries_, entry);
 }
 
 int SecuritySessionManager::keepAlive(std::int64_t quietTime) {
@@ -186,13 +190,14 @@ int SecuritySessionManager::keepAlive(std::int64_t quietTime) {
     const std::int64_t now = quenor::Clock::steady();
     for (const EntryPointer& entry : entries_) {
         const bool isGone = entry->session->getState() == SecuritySession::State::gone;
-        if (isGone || entry->isTold || now - entry->lastActive < quietTime) continue;
+        const bool isKept = entry->holders > 0 || entry->session->getPause() > 0;
+        if ((isGone && isKept) || entry->isTold || now - entry->lastActive < quietTime) continue;
         entry->isTold = commands_.start("KeepAlive", [this, entry] { tellAlive(entry); });
     }
     return 0;
 }
 
-/// Or that the last one has left it, when the device hasn't heard that.
+/// Or that the last one has left it, when the device hasn't heard that; or forgets it, when there is nothing to tell.
 void SecuritySessionManager::tellAlive(const EntryPointer& entry) {
     const bool wasSound = entry->session->getState() == SecuritySession::State::sound;
     const bool isAnswered = isHeld(*entry) && entry->session->keepAlive() == 0;

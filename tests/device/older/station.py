@@ -190,6 +190,7 @@ class OlderStation(Station):
 def script(rule, device, request):
     """The answer that a rule has written down."""
     if 'result' in rule:
+        device.refused[request.name] += rule['result'] != 0
         return device.respond(request, rule['result'])
     if rule.body is None and 'pieces' in device.bodies[request.name].words:
         return tell_in_pieces(device, request, rule.records[0])

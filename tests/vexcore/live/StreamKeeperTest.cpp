@@ -1,10 +1,12 @@
 #include "vexcore/live/StreamKeeper.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "tests/vexcore/OlderDevice.h"
@@ -62,6 +64,25 @@ TEST_F(KeptStreams, LogInOnceAfterARestart) {
     for (MessageLog& listener : listeners_) {
         for (int code : listener.await(1)) EXPECT_TRUE(code == 0 || code == -212) << code;
     }
+}
+
+TEST_F(KeptStreams, TryAnOldPasswordOnceForAll) {
+    const OlderDevice device(options_);
+    watch(device);
+    awaitMessages(1);
+    device.tell("2 result=-508");
+    device.tell("restart");
+    const auto awaitRefusals = [this] {
+        for (MessageLog& listener : listeners_) {
+            while (listener.await(1).back() != -508) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    };
+    awaitRefusals();
+    cameras_.clear();
+    for (MessageLog& listener : listeners_) listener.codes.add(0);
+    watch(device);
+    awaitRefusals();
+    EXPECT_THAT(device.tell("look refused"), testing::HasSubstr("\"2\": 1"));
 }
 
 TEST_F(KeptStreams, SayGoodbyeAtTheEndOfTheProgram) {

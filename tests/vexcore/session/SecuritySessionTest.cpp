@@ -9,6 +9,7 @@
 #include <thread>
 #include <vector>
 
+#include "platform/Clock.h"
 #include "platform/NetSocket.h"
 #include "platform/Process.h"
 #include "tests/OwnNamespace.h"
@@ -235,20 +236,33 @@ int refusedLogins(const OlderDevice& device) {
     return at == std::string::npos ? 0 : std::stoi(refused.substr(at + name.size()));
 }
 
-TEST(KeptLogin, IsNotAskedForTwiceAMinuteWithAnOldPassword) {
+TEST(KeptLogin, IsAskedForOnceAMinuteByAllWhoConnectByThemselvesWithAnOldPassword) {
     const OlderDevice device;
     DeviceInfoEx account = device.account();
     account.setPassword("old");
-    Reconnector recorder, wall;
     const auto open = [] { return 0; };
-    for (int times = 0; times < 10; ++times) {
-        EXPECT_EQ(recorder.connect(account, open), -508);
-        EXPECT_EQ(wall.connect(account, open), -508);
+    quenor::ClockShift clock;
+    constexpr std::int64_t second = 1'000'000;
+    {
+        Reconnector cameras[8];
+        for (int times = 0; times < 3; ++times) {
+            for (Reconnector& camera : cameras) EXPECT_EQ(camera.connect(account, open), -508);
+        }
+        EXPECT_EQ(refusedLogins(device), 1);
+        clock.advance(20 * second);
+        EXPECT_LE(cameras[7].pauseAfter(-508, 0), 40 * second) << "they try again together";
+        EXPECT_EQ(cameras[7].connect(account, open), -508);
+        EXPECT_EQ(refusedLogins(device), 1);
+        EXPECT_EQ(Asker(account).open(), -508);
+        EXPECT_EQ(refusedLogins(device), 2) << "the application itself may ask at any time";
     }
-    EXPECT_EQ(refusedLogins(device), 2) << "once for each, as the application wishes";
-    EXPECT_EQ(Asker(account).open(), -508);
-    EXPECT_EQ(refusedLogins(device), 3);
-    EXPECT_EQ(recorder.connect(device.account(), open), 0);
+    Reconnector soon, later;
+    EXPECT_EQ(soon.connect(account, open), -508);
+    EXPECT_EQ(refusedLogins(device), 2) << "begun with the others, though these have given up";
+    clock.advance(20 * second);
+    EXPECT_EQ(later.connect(account, open), -508);
+    EXPECT_EQ(refusedLogins(device), 3) << "begun by an application that knows of the refusal";
+    EXPECT_EQ(later.connect(device.account(), open), 0);
 }
 
 TEST(Refusals, TellWhenAnotherTryIsWorthIt) {
