@@ -241,6 +241,12 @@ int DeviceConnection::hear(std::string& command, int timeoutMs) {
     return result == 0 || result == Result::NothingReceived ? result : giveUp(result);
 }
 
+bool DeviceConnection::hasEnded() {
+    int result = 0;
+    for (std::string unasked; result == 0;) result = hear(unasked);
+    return result != Result::NothingReceived;
+}
+
 std::string DeviceConnection::writeReply(const std::string& command) { return link_->writeReply(command); }
 
 int DeviceConnection::getSocketHandle() {

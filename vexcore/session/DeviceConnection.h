@@ -66,6 +66,8 @@ public:
     int hear(std::string& command, int timeoutMs = 0);
     /// Whether such a command has come, in part at least, that is too long to be heard without a time-out.
     bool hasLongPart() const { return link_->hasLongPart(); }
+    /// Whether the device has ended it. What has come that nobody asked for is passed over.
+    bool hasEnded();
     /// The bytes of a command that answers the one heard last, for sendSome.
     std::string writeReply(const std::string& command);
     /// For a failure after which nobody can tell where the next bytes begin. Gives the result that the caller gets.

@@ -59,6 +59,7 @@ int LoginCommands::logIn(const DeviceInfoEx& device, std::uint16_t& sessionId) {
         return result;
     };
     for (const auto begin = std::chrono::steady_clock::now();;) {
+        if (!mayLogIn_) return Result::NotOpen;
         constexpr std::uint16_t none = 0;
         const int result = talk(device, none, Timeouts::connect, ask);
         if (result != Result::LoginUnderWay) return result;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <cstdint>
 #include <functional>
@@ -31,7 +32,9 @@ public:
 
     /// Has a thread of its own do any of that. False when there is none to be had.
     bool start(const std::string& name, std::function<void()> task);
-    /// At the end of the program: breaks all of it off, and whatever is begun later.
+    /// At the end of the program: from now on it's too late to log in, which gives -503.
+    void endLogins() { mayLogIn_ = false; }
+    /// After that: breaks all of it off, and whatever is begun later.
     void close();
 
 private:
@@ -41,6 +44,7 @@ private:
     std::mutex mutex_;
     std::condition_variable closed_;
     bool isClosed_ = false;
+    std::atomic<bool> mayLogIn_{true};
     ConnectionsInUse connections_;
     Errands errands_;
 };

@@ -53,9 +53,20 @@ SecuritySessionManager::SecuritySessionManager()
 }
 
 void SecuritySessionManager::endWork() {
+    std::vector<Goodbye> forgotten;  // by objects that nobody has closed
+    {
+        const std::lock_guard guard(mutex_);
+        isEnding_ = true;
+        for (const EntryPointer& entry : entries_) {
+            if (entry->holders == entry->leaving) continue;
+            entry->holders = entry->leaving + 1;
+            forgotten.push_back({entry->session});
+        }
+    }
+    commands_.endLogins();
+    sayGoodbye(forgotten, true);
     {
         std::unique_lock lock(mutex_);
-        isEnding_ = true;
         const auto end = goodbyesEnd_;
         changed_.wait_until(lock, end, [this] { return goodbyes_ == 0; });
     }
@@ -129,23 +140,28 @@ SecuritySessionManager::EntryPointer SecuritySessionManager::find(const Security
 
 void SecuritySessionManager::sayGoodbye(const std::vector<Goodbye>& goodbyes, bool waits) {
     const auto end = std::chrono::steady_clock::now() + goodbyeLimit;
-    const auto awaited = std::make_shared<int>(0);
+    const auto awaited = std::make_shared<std::multiset<SecuritySession*>>();
     std::vector<std::function<void()>> withoutThread;
     std::unique_lock lock(mutex_);
     for (const Goodbye& goodbye : goodbyes) {
         const EntryPointer entry = find(*goodbye.session);
         if (!entry) continue;
         const bool hasCommand = !goodbye.lastCommand.empty();
-        if (!hasCommand && --entry->holders > 0) continue;
-        const int count = waits && goodbye.session->getState() == SecuritySession::State::sound ? 1 : 0;
+        if (hasCommand) {
+            ++entry->leaving;
+        } else if (--entry->holders > 0) {
+            continue;
+        }
+        const bool isAwaited = waits && goodbye.session->getState() == SecuritySession::State::sound;
         const std::uint16_t sessionId = goodbye.session->getSessionId();
         const auto say = [=, this] {
             bool hasLeft = false;
             const auto leave = [&](CommandChannel* over) {
                 hasLeft = true;
-                {
+                if (hasCommand) {
                     const std::lock_guard guard(mutex_);
-                    if (hasCommand) --entry->holders;
+                    --entry->holders;
+                    --entry->leaving;
                 }
                 logOut(entry, over);
             };
@@ -154,18 +170,19 @@ void SecuritySessionManager::sayGoodbye(const std::vector<Goodbye>& goodbyes, bo
             if (!hasLeft) leave(nullptr);
             const std::lock_guard guard(mutex_);
             --goodbyes_;
-            *awaited -= count;
+            if (isAwaited) awaited->erase(awaited->find(goodbye.session.get()));
             changed_.notify_all();
         };
         ++goodbyes_;
         goodbyesEnd_ = end;
-        *awaited += count;
+        if (isAwaited) awaited->insert(goodbye.session.get());
         if (!commands_.start("Goodbye", say)) withoutThread.push_back(say);
     }
     lock.unlock();
     for (const auto& say : withoutThread) say();
     lock.lock();
-    changed_.wait_until(lock, end, [&] { return *awaited == 0; });
+    changed_.wait_until(lock, end, [&] { return awaited->empty(); });
+    for (SecuritySession* silent : *awaited) silent->doubt();  // whoever leaves next needn't wait there
 }
 
 bool SecuritySessionManager::isHeld(const Entry& entry) {

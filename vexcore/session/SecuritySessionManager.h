@@ -59,6 +59,7 @@ private:
     struct Entry {
         std::shared_ptr<SecuritySession> session;
         int holders = 0;
+        int leaving = 0;              ///< of these, who still has something to say
         std::int64_t lastActive = 0;  ///< microseconds
         int vainGoodbyes = 0;
         bool isTold = false;  ///< a keep-alive is under way

@@ -15,6 +15,7 @@
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/session/Asker.h"
+#include "vexcore/protocol/CommandHead.h"
 #include "vexcore/session/DeviceConnection.h"
 #include "vexcore/session/Reconnector.h"
 #include "vexcore/session/Refusals.h"
@@ -263,6 +264,34 @@ TEST(KeptLogin, IsAskedForOnceAMinuteByAllWhoConnectByThemselvesWithAnOldPasswor
     EXPECT_EQ(later.connect(account, open), -508);
     EXPECT_EQ(refusedLogins(device), 3) << "begun by an application that knows of the refusal";
     EXPECT_EQ(later.connect(device.account(), open), 0);
+}
+
+TEST(KeptLogin, IsInDoubtOnceTheDeviceIgnoresAGoodbye) {
+    const OlderDevice device;
+    Asker staying(device.account());
+    ASSERT_EQ(staying.open(), 0);
+    SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
+    const auto session = logins.join(device.account());
+    device.tell("* silent");
+    logins.release({{session, buildCommand(223, {})}});
+    EXPECT_EQ(session->getState(), SecuritySession::State::inDoubt) << "or the next ones would wait a second each";
+    device.tell("*");
+    EXPECT_EQ(staying.ask(), 0);
+    staying.close();
+    EXPECT_TRUE(device.isLeftAlone());
+}
+
+TEST(KeptLogin, IsGivenBackAtTheEndOfAProgramThatClosesNothing) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that has used nothing of the library yet
+    static const OlderDevice* left = nullptr;
+    const OlderDevice device;
+    const auto forget = [&] {
+        left = &device;
+        std::atexit([] { std::_Exit(left->isLeftAlone() ? 0 : 1); });  // the last to run
+        auto* forgotten = new Asker(device.account());
+        std::exit(forgotten->open() == 0 ? 2 : 3);
+    };
+    EXPECT_EXIT(forget(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Refusals, TellWhenAnotherTryIsWorthIt) {
