@@ -10,6 +10,7 @@
 #include "vexcore/protocol/CommandBody.h"
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/session/FrameReceiver.h"
+#include "vexcore/session/Refusals.h"
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
@@ -67,6 +68,12 @@ void DataChannel::giveBack(const std::vector<DataChannel*>& channels) {
     for (const DataChannel* channel : channels) {  // later than that, or the devices wouldn't know what is meant
         if (channel->media_) channel->media_->close();
     }
+}
+
+/// Who is asked over another connection may refuse only because this one has ended meanwhile.
+int DataChannel::unlessEnded(int result) const {
+    const bool isRefusal = refusalOf(result) != Refusal::none;
+    return isRefusal && media_ && media_->hasEnded() ? Result::ConnectionLost : result;
 }
 
 void DataChannel::setLastCommand(const std::string& command, LastCommand way) {

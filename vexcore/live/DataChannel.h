@@ -50,7 +50,8 @@ public:
     template <class Wanted, class Answer, class Close>
     int request(const Commands& commands, Wanted wanted, Answer& answer, const Close& close) {
         wanted.setDataChannelId(id_);
-        return talk([&](Exchange& device) { return requestOver(device, commands, wanted, answer, close); });
+        return unlessEnded(
+            talk([&](Exchange& device) { return requestOver(device, commands, wanted, answer, close); }));
     }
     /// Asks for media over a connection that the caller chooses, for media that don't need the channel's number.
     template <class Wanted, class Answer, class Close>
@@ -96,6 +97,7 @@ public:
 
 private:
     int connect(Kind kind);
+    int unlessEnded(int result) const;
     std::string writeRecord(int command, ConstRecordRef content) const;
     int findDataPort(DeviceInfoEx& device);
     int talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task);

@@ -288,6 +288,13 @@ TEST_F(LiveCamera, OpensAgainAfterTheDeviceHasRestarted) {
     EXPECT_TRUE(video == readFile(clip_.path()));
 }
 
+/// Those who connect again by themselves would take a refusal seriously, and wait a minute.
+TEST_F(LiveCamera, IsNotRefusedWhenOnlyItsConnectionBroke) {
+    device_.tell("18 close=1000 times=1");  // the whole answer
+    EXPECT_EQ(camera_.open(), -212);
+    EXPECT_EQ(camera_.open(), 0);
+}
+
 /// Whoever waits for a silent device returns long before his time is over.
 TEST_F(LiveCamera, ClosingEndsWhatOthersWaitFor) {
     camera_.setTimeout(60'000);
