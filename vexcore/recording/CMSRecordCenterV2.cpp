@@ -6,6 +6,7 @@
 
 #include "vexcore/CMSRecordCenter.h"
 #include "vexcore/recording/Recorder.h"
+#include "vexcore/session/Errands.h"
 #include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
@@ -17,14 +18,26 @@ struct CMSRecordCenterV2::State {
     };
     using Connections = std::vector<Connection>;
 
-    /// Disconnects these cameras, which takes a moment.
+    ~State() { disconnectAll(); }
+
+    /// Disconnects these cameras side by side, since each one that is silent takes a second.
     template <class IsWanted>
     void disconnect(IsWanted isWanted) {
         Connections ending;
-        const std::lock_guard guard(mutex);
-        const auto end = std::partition(connections.begin(), connections.end(), std::not_fn(isWanted));
-        std::move(end, connections.end(), std::back_inserter(ending));
-        connections.erase(end, connections.end());
+        {
+            const std::lock_guard guard(mutex);
+            const auto end = std::partition(connections.begin(), connections.end(), std::not_fn(isWanted));
+            std::move(end, connections.end(), std::back_inserter(ending));
+            connections.erase(end, connections.end());
+        }
+        Errands errands;
+        for (Connection& connection : ending) {
+            const auto end = [&] { connection.recorder = nullptr; };
+            if (!errands.start("RecorderEnd", end)) end();
+        }
+    }
+    void disconnectAll() {
+        disconnect([](const Connection&) { return true; });
     }
 
     CMSRecordCenter centre;
@@ -63,7 +76,7 @@ void CMSRecordCenterV2::closeRecord(const char* deviceId, const char* deviceIp, 
 }
 
 void CMSRecordCenterV2::closeAllRecord() {
-    state_->disconnect([](const State::Connection&) { return true; });
+    state_->disconnectAll();
     state_->centre.closeAllRecord();
 }
 

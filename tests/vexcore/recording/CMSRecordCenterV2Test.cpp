@@ -218,6 +218,26 @@ TEST(CMSRecordCenterV2, AsksForSoundOnlyWhereThePolicyDoes) {
     manager.setRecordStateCallback(nullptr);
 }
 
+TEST(CMSRecordCenterV2, EndsManyRecordersOfSilentDevicesTogether) {
+    constexpr int Cameras = 60;
+    const Clip clip;
+    const OlderDevice devices({"--count", std::to_string(Cameras), "--clip", clip.path(), "--repeats", "1000"});
+    devices.tell("media delay=500");
+    CMSRecordCenterV2 centre;
+    for (int i = 0; i < Cameras; ++i) {
+        const std::string id = "DOOR-" + std::to_string(i);
+        ASSERT_EQ(centre.openRecord(testAccount(devices.port(i), id.c_str()), 1, 1, 1, -1), 0);
+    }
+    for (int i = 0; i < Cameras; ++i) {
+        const std::string look = "look @" + std::to_string(i) + " done";
+        while (devices.tell(look).find("\"221\"") == std::string::npos) quenor::Clock::sleep(10'000);
+    }
+    devices.tell("* silent");
+    const std::int64_t begin = quenor::Clock::steady();
+    centre.closeAllRecord();
+    EXPECT_LT(quenor::Clock::steady() - begin, 45'000'000) << "one after another they take 54 seconds";
+}
+
 /// While the camera still sends, whether or not anybody closes anything, and however old the library is by then.
 TEST(CMSRecordCenterV2, EndsWithTheProgram) {
     const Clip clip;
