@@ -49,8 +49,8 @@ bool StoringJob::waitsTooLong() const {
 std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
     if (!waitsTooLong()) return nullptr;
     directories_.tellHanging();
+    tellState(Failing);
     const RecordInfo source = this->source();
-    notices_.postState(source, Failing);
     if (!directories_.hasDiskFor(sourceOf(source), isBackup_)) return nullptr;
     const std::shared_ptr<StoringJob> next(new StoringJob(source, directories_, notices_, queue_, number_ + 1));
     next->isBackup_ = isBackup_.load();
@@ -173,7 +173,7 @@ void StoringJob::succeed() {
     toldFailures_.clear();
     state_ = Writing;
     logOnce(0, "write record data succeed");
-    if (!isLost_) notices_.postState(source(), Writing);
+    tellState(Writing);
 }
 
 void StoringJob::fail(int result) {
@@ -185,7 +185,7 @@ void StoringJob::fail(int result) {
     if (failingSince_ == 0) failingSince_ = now;
     state_ = Failing;
     logOnce(result, std::string("write record date failed for ") + recordErrorText(result));
-    notices_.postState(source(), Failing);
+    tellState(Failing);
 }
 
 void StoringJob::changeRecording(int next) {
@@ -200,6 +200,11 @@ void StoringJob::changeRecording(int next) {
     }
     lastLogged_ = Nothing;
     if (next != 0) log_.logResult(0, "startRecord succeed");
+}
+
+/// Of a camera that is lost, only that is told.
+void StoringJob::tellState(int state) const {
+    if (!isLost_) notices_.postState(source(), state);
 }
 
 void StoringJob::closeFile() {

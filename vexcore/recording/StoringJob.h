@@ -63,6 +63,7 @@ private:
     void closeFile();
 
     RecordInfo source() const;
+    void tellState(int state) const;
     void raiseAlarm(int type);
     void postAlarm(int type, const std::string& description = {}) const;
     void logOnce(int result, const std::string& text);

@@ -269,6 +269,16 @@ TEST(RecordService, SaysNothingOfWritingWhileTheCameraIsLost) {
     disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 75));
     EXPECT_THAT(disks.states(), ElementsAre(-2));
+
+    TestDisks none({});
+    none.start();
+    Camera another(none, 1);
+    another.service->setReasons({ByPlan}, false);
+    another.service->setLost(true);
+    another.send(75);
+    another.service.reset();
+    none.threads.reset();
+    EXPECT_THAT(none.states(), ElementsAre(-2));
 }
 
 TEST(RecordService, NeverWaitsForADisk) {
