@@ -20,15 +20,18 @@ install_packages() {
     local missing as_root=
     missing=$(missing_packages "$@" | xargs)
     [ -n "$missing" ] || return 0
+    echo "These packages are missing: $missing"
+    local by_hand="apt-get update && apt-get install $missing"
     if [ "$(id -u)" != 0 ]; then
-        command -v sudo >/dev/null || fail "These packages are missing: $missing" \
-            "Install them as root with: apt-get install $missing"
         as_root=sudo
+        { command -v sudo >/dev/null && sudo true; } || fail "Install them as root: $by_hand"
     fi
-    echo "Installing packages: $missing"
-    local install="$as_root env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends $missing"
-    $install >/dev/null 2>&1 || { $as_root apt-get update -qq && $install >/dev/null; } ||
-        fail "The packages could not be installed. Is there a network? Then try: apt-get update && apt-get install $missing"
+    echo "Installing them ..."
+    # A new machine may still be busy with its first updates, and has no list of packages yet.
+    local install="$as_root env DEBIAN_FRONTEND=noninteractive apt-get install -o DPkg::Lock::Timeout=300 -qq -y
+        --no-install-recommends $missing"
+    $install >/dev/null 2>&1 || { $as_root apt-get update -qq && $install; } 2>&1 >/dev/null | tail -n 5 >&2 ||
+        fail "The packages could not be installed. Is there a network? Then try as root: $by_hand"
 }
 
 # Reads what a build says, and tells that it goes on; on a terminal also how far it is.

@@ -16,7 +16,7 @@ namespace vexcore {
 /// What the independent reader of recordings says about a tree.
 inline std::string runRecords(const std::string& command, const std::string& root) {
     const std::string line =
-        "python3 -B " + testFolder() + "/vexcore/storage/records.py " + command + " '" + root + "'";
+        "python3 -B '" + testFolder() + "/vexcore/storage/records.py' " + command + " '" + root + "'";
     std::string output;
     char part[4096];
     FILE* reader = popen(line.c_str(), "r");
