@@ -3,17 +3,13 @@
 #include "vexcore/RemoteCamera2.h"
 #include "vexcore/Results.h"
 #include "vexcore/live/AVSession.h"
+#include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
-namespace {
-
-constexpr std::int64_t longestSilence = 90'000'000;  // microseconds
-
-}  // namespace
 
 struct RemoteAVManager2::Session : AVSession {
     Session(const DeviceInfoEx& device, int cameraId, int streamId)
-        : AVSession(device, cameraId, longestSilence), camera(device, cameraId, streamId) {}
+        : AVSession(device, cameraId, Timeouts::stream * 1000LL), camera(device, cameraId, streamId) {}
 
     RemoteCamera2 camera;
 

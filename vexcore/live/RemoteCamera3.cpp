@@ -5,10 +5,12 @@
 #include <string>
 
 #include "base/thread/ListenerSlot.h"
+#include "platform/Clock.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera2.h"
 #include "vexcore/Results.h"
 #include "vexcore/live/StreamKeeper.h"
+#include "vexcore/protocol/Timeouts.h"
 
 namespace vexcore {
 namespace {
@@ -26,6 +28,8 @@ struct RemoteCamera3::State : StreamKeeper {
     std::atomic<bool> connectsAgain{false};
     std::atomic<bool> hasAudio{false};
     std::atomic<bool> isGoodWithoutAudio{false};
+    std::atomic<bool> isPaused{false};
+    std::atomic<std::int64_t> lastFrameAt{0};  // or when there could be one again
 
     std::mutex mutex;  // for moments
     DeviceInfoEx device;
@@ -41,13 +45,17 @@ struct RemoteCamera3::State : StreamKeeper {
 
     int connect() override;
     int pass() override;
-    void disconnect() override { camera.close(); }
+    void disconnect() override {
+        camera.close();
+        isPaused = false;
+    }
     std::int64_t pauseAfter(bool wasConnected, int) override {
         if (!connectsAgain) return never;
         return wasConnected ? afterABreak : beforeAnotherTry;
     }
     void allow(bool on) override { camera.allow(on); }
     int report(int code);
+    bool isSilent() const;
 };
 
 int RemoteCamera3::State::connect() {
@@ -59,7 +67,13 @@ int RemoteCamera3::State::connect() {
             result = 0;
         }
     }
+    lastFrameAt = quenor::Clock::steady();
     return report(result);
+}
+
+/// Some cameras keep the connection and stop their stream. A new one gets it going.
+bool RemoteCamera3::State::isSilent() const {
+    return connectsAgain && !isPaused && quenor::Clock::steady() - lastFrameAt > Timeouts::stream * 1000LL;
 }
 
 int RemoteCamera3::State::pass() {
@@ -67,7 +81,12 @@ int RemoteCamera3::State::pass() {
     const int result = wanted == AVFrameData::TransportStream ? camera.readTSEx(frame)
                        : wanted == AVFrameData::ProgramStream ? camera.readPSEx(frame)
                                                               : camera.readEx(frame, false, true);
-    if (result != 0) return result == Result::NothingReceived ? result : report(result);
+    if (result == Result::NothingReceived && !isSilent()) return result;
+    if (result != 0) {
+        report(result);
+        return Result::ConnectionLost;
+    }
+    lastFrameAt = quenor::Clock::steady();
     frames.call([this](IAVDataListener& listener) {
         if (listener.onAVData(&frame) != 0) endSoon();
     });
@@ -115,8 +134,18 @@ void RemoteCamera3::wantAudio(bool on) { state_->hasAudio = state_->isGoodWithou
 void RemoteCamera3::keep(std::shared_ptr<void> companion) { state_->companion = std::move(companion); }
 std::string RemoteCamera3::getOtherDeviceId() const { return state_->getOtherDeviceId(); }
 
-int RemoteCamera3::pause() { return state_->camera.pause(); }
-int RemoteCamera3::resume() { return state_->camera.resume(); }
+int RemoteCamera3::pause() {
+    const int result = state_->camera.pause();
+    state_->isPaused = result == 0;
+    return result;
+}
+int RemoteCamera3::resume() {
+    const int result = state_->camera.resume();
+    if (result != 0) return result;
+    state_->lastFrameAt = quenor::Clock::steady();
+    state_->isPaused = false;
+    return 0;
+}
 int RemoteCamera3::keepAlive() { return state_->camera.keepAlive(); }
 int RemoteCamera3::startAudio() {
     const int result = state_->camera.startAudio();

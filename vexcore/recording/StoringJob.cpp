@@ -62,6 +62,12 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
     return next;
 }
 
+void StoringJob::setLost(bool isLost) {
+    int written = Writing;
+    if (!isLost) state_.compare_exchange_strong(written, Beginning);
+    isLost_ = isLost;
+}
+
 void StoringJob::setAddress(const std::string& ip) {
     const std::lock_guard guard(mutex_);
     if (ip == source_.getDeviceIP() || !source_.setDeviceIP(ip.c_str())) return;

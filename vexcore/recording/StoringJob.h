@@ -33,8 +33,9 @@ public:
     void tellOtherDevice(const std::string& id) const;
     /// A line for the camera's log, which is written later: whoever has it waits for no disk.
     void note(std::string line);
-    /// Whether the camera is lost: what still waits is stored then, but nobody is told that it is being recorded.
-    void setLost(bool isLost) { isLost_ = isLost; }
+    /// Whether the camera is lost: what still waits is stored then, but nobody is told that it is being recorded. Nor
+    /// when it is there again, before it has sent something.
+    void setLost(bool isLost);
     /// The next group begins another file, or goes on in the last one.
     void reopen();
     /// Stores on the backup disks of the camera's group from the next group on, or on the others again.

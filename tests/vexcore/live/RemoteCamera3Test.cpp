@@ -9,6 +9,7 @@
 #include <mutex>
 #include <vector>
 
+#include "platform/Clock.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "vexcore/AVFrameData.h"
@@ -84,6 +85,34 @@ TEST_F(PushedCamera, PushesEveryPictureAndConnectsAgain) {
     EXPECT_TRUE(watcher_.video() == whole_);
     EXPECT_EQ(watcher_.codes(), (std::vector<int>{0, -212, 0}));
     EXPECT_TRUE(device_.isLeftAlone());
+}
+
+/// The device keeps the connection, and shows its clip only once for each.
+TEST_F(PushedCamera, ConnectsAgainWhenTheStreamFallsSilent) {
+    quenor::ClockShift clock;
+    camera_->setAutoConnectFlag(true);
+    EXPECT_EQ(camera_->open(), 0);
+    EXPECT_TRUE(watcher_.awaitVideo(whole_.size()));
+    clock.advance(91'000'000);
+    EXPECT_TRUE(watcher_.awaitVideo(2 * whole_.size()));
+    camera_->close();
+    EXPECT_EQ(watcher_.codes(), (std::vector<int>{0, -213, 0}));
+}
+
+TEST_F(PushedCamera, StaysConnectedWhileItIsPaused) {
+    const OlderDevice device({"--clip", clip_.path(), "--repeats", "1000"});
+    device.tell("media delay=20");
+    camera_->setDeviceInfo(device.account());
+    quenor::ClockShift clock;
+    camera_->setAutoConnectFlag(true);
+    EXPECT_EQ(camera_->open(), 0);
+    EXPECT_TRUE(watcher_.awaitVideo(1));
+    EXPECT_EQ(camera_->pause(), 0);
+    clock.advance(91'000'000);
+    EXPECT_EQ(camera_->resume(), 0);
+    EXPECT_TRUE(watcher_.awaitVideo(watcher_.video().size() + 1));
+    camera_->close();
+    EXPECT_EQ(watcher_.codes(), std::vector<int>{0});
 }
 
 TEST_F(PushedCamera, EndsWithoutAutoConnect) {
