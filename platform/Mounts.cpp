@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "platform/DiskFault.h"
+#include "platform/File.h"
 
 namespace quenor {
 namespace {
@@ -96,9 +97,16 @@ bool isUnusedDisk(const std::string& device) {
 }
 
 bool isReadOnly(const std::string& path) {
-    if (!DiskFault::allows(path, DiskFault::Writes)) return true;
     struct statvfs state;
     return statvfs(path.c_str(), &state) == 0 && (state.f_flag & ST_RDONLY) != 0;
+}
+
+bool refusesFiles(const std::string& folder) {
+    if (!DiskFault::allows(folder, DiskFault::Writes)) return true;
+    const int nameless = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600);
+    if (nameless < 0) return isDiskFailure(errno);
+    close(nameless);
+    return false;
 }
 
 }  // namespace quenor

@@ -22,4 +22,8 @@ bool isUnusedDisk(const std::string& device);
 /// Whether the disk that a path lies on is mounted for reading only.
 bool isReadOnly(const std::string& path);
 
+/// Whether a folder takes no new file because its disk has failed. After an error some file systems still say that they
+/// can be written.
+bool refusesFiles(const std::string& folder);
+
 }  // namespace quenor

@@ -64,7 +64,15 @@ Disk::State LocalDisk::state() const {
     return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
 }
 
-bool LocalDisk::isRightDisk(std::uint64_t disk) { return disk_ == 0 ? isWhereItWas(root()) : disk_ == disk; }
+/// One that comes back may have another number, and a new one in its place has. Either is taken once the files of the
+/// old one are closed.
+bool LocalDisk::isRightDisk(std::uint64_t disk) {
+    if (disk_ == 0) return isWhereItWas(root());
+    if (disk_ == disk || !isLeft_) return disk_ == disk;
+    const std::string place = quenor::mountPlace(root());
+    const std::lock_guard guard(mutex_);
+    return place != "/" && place == mountPlace_;
+}
 
 /// Null when the disk is there. One that can't be read or written may come back to itself.
 const char* LocalDisk::whyTakenOut() {
@@ -73,19 +81,26 @@ const char* LocalDisk::whyTakenOut() {
     if (!state.isFolder) return "is no folder";
     if (quenor::isBelowMissingMount(root())) return "isn't mounted";
     if (!isRightDisk(state.disk)) return "isn't the one that was there before";
-    disk_ = state.disk;
+    if (disk_ != state.disk) {
+        const std::string place = quenor::mountPlace(root());
+        const std::lock_guard guard(mutex_);
+        mountPlace_ = place;
+        disk_ = state.disk;
+    }
     return nullptr;
 }
 
 Disk::State LocalDisk::check() {
     checkingSince_ = quenor::Clock::steady();
+    const bool hasFailed = state_ == Failed;
     const char* reason = whyTakenOut();
     if (reason == nullptr && isMarkedFailed(root())) reason = "is marked as failed";
     isLeft_ = reason != nullptr;
     if (isLeft_) closeFiles();
     quenor::FileState state;
     if (reason == nullptr && !quenor::readFileState(root(), state)) reason = "can't be read";
-    if (reason == nullptr && quenor::isReadOnly(root())) reason = "can't be written";
+    if (reason == nullptr && (quenor::isReadOnly(root()) || (hasFailed && quenor::refusesFiles(root()))))
+        reason = "can't be written";
     state_ = reason == nullptr ? Usable : Failed;
     if (lastReason_.exchange(reason) != reason && reason != nullptr)
         DiskErrorLog.write(root(), std::string("the disk ") + reason);

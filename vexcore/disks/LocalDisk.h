@@ -20,9 +20,9 @@ public:
 
     /// Failed too while a check takes too long.
     State state() const override;
-    /// Failed too when another disk lies at that place than before, or none where one should be: what was recorded
-    /// there would fill the system's own disk. Files that somebody records or plays on a disk that was taken out or
-    /// marked as failed are closed, so that it can be unmounted.
+    /// Failed too when none lies at a place where one should be: what was recorded there would fill the system's own
+    /// disk. So it is once when another one lies there than before. Files that somebody records or plays on a disk that
+    /// was taken out or marked as failed are closed, so that it can be unmounted.
     State check() override;
 
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override;
@@ -56,6 +56,7 @@ private:
 
     std::mutex mutex_;  // for moments
     std::set<std::shared_ptr<SharedFile>> used_;
+    std::string mountPlace_;                        // where the disk was mounted
     std::atomic<bool> isLeft_{false};               // taken out or marked as failed
     std::atomic<const char*> lastReason_{nullptr};  // why the last check failed
 

@@ -51,6 +51,15 @@ TEST(LocalDisk, TellsAFailedDiskFromAFaultyFile) {
         EXPECT_EQ(disk.state(), Disk::Failed);
     }
     EXPECT_EQ(disk.check(), Disk::Usable);
+    {
+        // The system still says that it can be written.
+        const quenor::DiskFault refusing(folder / "", quenor::DiskFault::ReadOnly);
+        EXPECT_EQ(disk.check(), Disk::Usable);
+        EXPECT_FALSE(disk.makeFolder(folder / "new"));
+        EXPECT_EQ(disk.check(), Disk::Failed);
+        EXPECT_EQ(disk.check(), Disk::Failed);
+    }
+    EXPECT_EQ(disk.check(), Disk::Usable);
     EXPECT_EQ(LocalDisk(folder / "missing").check(), Disk::Failed);
     EXPECT_FALSE(LocalDisk(folder / "missing").makeFolder(folder / "missing/record"));
 }
@@ -101,9 +110,16 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     EXPECT_EQ(disk.check(), Disk::Failed);
     EXPECT_EQ(quenor::runProgram("mount", {place}), 0);
     EXPECT_EQ(disk.check(), Disk::Usable);
+    // A disk comes back under another number, or a new one takes its place: first the files of the old one are closed.
+    const auto left = disk.open(place + "/file", FileUse::Append);
     EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", place}), 0);
-    EXPECT_EQ(disk.check(), Disk::Failed);  // another disk
+    EXPECT_FALSE(disk.makeFolder(place + "/record"));
+    EXPECT_EQ(disk.check(), Disk::Failed);
+    EXPECT_FALSE(left->write("x", 1, 0));
+    EXPECT_EQ(disk.check(), Disk::Usable);
+    EXPECT_TRUE(disk.makeFolder(place + "/record"));
     EXPECT_EQ(quenor::runProgram("umount", {place}), 0);
+    EXPECT_EQ(disk.check(), Disk::Failed);
     EXPECT_EQ(disk.check(), Disk::Usable);
     EXPECT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", place}), 0);
     EXPECT_EQ(disk.check(), Disk::Failed);
@@ -124,9 +140,12 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     EXPECT_EQ(quenor::runProgram("mkdir", {other, other + "/records"}), 0);
     EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", other}), 0);
     EXPECT_EQ(quenor::runProgram("mkdir", {other + "/records"}), 0);
-    EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Usable);
+    LocalDisk present(other + "/records");
+    EXPECT_EQ(present.check(), Disk::Usable);
     EXPECT_EQ(quenor::runProgram("umount", {other}), 0);
     EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Failed);
+    EXPECT_EQ(present.check(), Disk::Failed);
+    EXPECT_EQ(present.check(), Disk::Failed);  // nor later
 }
 
 TEST(LocalDisk, LetsGoOfItsFilesWhenItIsMarked) {
