@@ -30,10 +30,13 @@ int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan
     if (allFailed) return Result::RecordDiskUnknown;
     timeline_ = std::make_unique<RecordTimeline>(std::move(disks), camera, time);
     time_ = time;
-    return timeline_->load() ? start(time.begin) : Result::RecordNoDeviceList;
+    const int result = timeline_->load() ? start(time.begin) : Result::RecordNoDeviceList;
+    isOpen_ = result == 0;
+    return result;
 }
 
 void RecordPlayback::close() {
+    isOpen_ = false;
     file_ = nullptr;
     files_.clear();
 }
@@ -154,18 +157,21 @@ bool RecordPlayback::enterPrevious() {
     return false;
 }
 
-/// Whether the file that was read to its end has become longer, or another one has begun.
+/// Whether the file that was read to its end has become longer, or another one has begun. Until then it is closed: the
+/// camera's next recording goes on in it when nobody else has it open.
 bool RecordPlayback::grow() {
+    file_ = nullptr;
+    lastOffset_ = offset_;
     const TimelineFile present = files_[current_];
     timeline_->load();
     returnTo(present);
+    if (entry().dataSize() > offset_ && enter(current_, offset_)) return true;
     const bool hasGrown = entry().dataSize() > present.entry->dataSize();
-    if (!enter(current_, offset_) && hasGrown) return false;
-    return offset_ < endOffset_ || enterNext();
+    return !hasGrown && enterNext();
 }
 
 int RecordPlayback::read(char* buffer, int length) {
-    if (file_ == nullptr) return Result::RecordNotOpen;
+    if (!isOpen_) return Result::RecordNotOpen;
     if (buffer == nullptr || length <= 0) return 0;
     while (offset_ >= endOffset_) {
         const int begun = DayIndex::countBegun();
@@ -177,7 +183,8 @@ int RecordPlayback::read(char* buffer, int length) {
         if (isOver || begun == DayIndex::countBegun()) return 0;
     }
     const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);
-    const std::int64_t count = readPackets(reinterpret_cast<std::uint8_t*>(buffer), wanted);
+    const bool isThere = file_ != nullptr || enter(current_, offset_);
+    const std::int64_t count = isThere ? readPackets(reinterpret_cast<std::uint8_t*>(buffer), wanted) : -1;
     const std::int64_t duration = (quenor::Clock::steady() - begin) / 1000;
     if (duration >= StorageParams::instance().recordReadTimeout) {
         RecordReadingLog.write("", "read file(" + withoutAccount(files_[current_].path()) + "), datalen(" +
@@ -216,7 +223,7 @@ void RecordPlayback::seek(std::int64_t offset) {
 }
 
 int RecordPlayback::locateTime(std::int64_t time) {
-    if (file_ == nullptr) return Result::RecordNotOpen;
+    if (!isOpen_) return Result::RecordNotOpen;
     time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
     if (time < entry().head.beginTime || time >= entry().endTime()) {
         // The present file stays open when there is none for that time.
@@ -233,7 +240,7 @@ int RecordPlayback::locateTime(std::int64_t time) {
 }
 
 int RecordPlayback::locateNextKey() {
-    if (file_ == nullptr) return Result::RecordNotOpen;
+    if (!isOpen_) return Result::RecordNotOpen;
     learnKey(current_, [&](DiskFile& file, const IndexEntry& entry) { return findNextKey(file, entry, offset_); });
     for (const IndexItem& item : entry().items) {
         if (!item.isKey || item.offset <= offset_ || item.offset >= endOffset_) continue;
@@ -261,12 +268,12 @@ int RecordPlayback::seekKeyBefore(std::int64_t offset) {
 }
 
 int RecordPlayback::locatePreviousKey() {
-    if (file_ == nullptr) return Result::RecordNotOpen;
+    if (!isOpen_) return Result::RecordNotOpen;
     return seekKeyBefore(lastOffset_ < offset_ ? lastOffset_ : offset_);
 }
 
 int RecordPlayback::locatePreviousKey(std::int64_t time) {
-    if (file_ == nullptr) return Result::RecordNotOpen;
+    if (!isOpen_) return Result::RecordNotOpen;
     if (time <= time_.begin) return Result::RecordBeforeBegin;
     const int found = locateTime(time);
     if (found != 0 && found != Result::RecordNoData) return found;

@@ -17,7 +17,7 @@ public:
     /// Begins with the last key picture at or before the asked time, or with the next recording.
     int open(Disks disks, const CameraChoice& camera, const TimeSpan& time);
     void close();
-    bool isOpen() const { return file_ != nullptr; }
+    bool isOpen() const { return isOpen_; }
 
     /// 0 at the end; -9 when the camera is still recorded and nothing new is there yet.
     int read(char* buffer, int length);
@@ -29,7 +29,7 @@ public:
     int locatePreviousKey(std::int64_t time);
 
     /// The root of the disk that is being read.
-    std::string root() const { return file_ == nullptr ? "" : files_[current_].disk->root(); }
+    std::string root() const { return isOpen_ ? files_[current_].disk->root() : ""; }
 
 private:
     int start(std::int64_t time);
@@ -47,13 +47,14 @@ private:
     int seekKeyBefore(std::int64_t offset);
     const IndexEntry& entry() const { return *files_[current_].entry; }
 
+    bool isOpen_ = false;
     std::unique_ptr<RecordTimeline> timeline_;
     TimeSpan time_;
 
     std::string day_;
     std::vector<TimelineFile> files_;  // of that day
     std::size_t current_ = 0;
-    std::unique_ptr<DiskFile> file_;
+    std::unique_ptr<DiskFile> file_;  // null while nothing follows that could be played
     std::int64_t offset_ = 0;
     std::int64_t lastOffset_ = 0;  // where the last read began
     std::int64_t endOffset_ = 0;

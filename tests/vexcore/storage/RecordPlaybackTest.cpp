@@ -16,10 +16,12 @@ namespace {
 const RecordSource Gate{"gate_1", "10.0.0.5", 3};
 constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
 
-int playToEnd(RecordPlayback& playback) {
+int playToEnd(RecordPlayback& playback, std::string* played = nullptr) {
     std::vector<char> piece(100'000);
     int count;
-    while ((count = playback.read(piece.data(), static_cast<int>(piece.size()))) > 0) continue;
+    while ((count = playback.read(piece.data(), static_cast<int>(piece.size()))) > 0) {
+        if (played != nullptr) played->append(piece.data(), count);
+    }
     return count;
 }
 
@@ -109,4 +111,26 @@ TEST(RecordPlayback, FindsNoFileAgainThatIsGone) {
     ASSERT_EQ(segments().size(), 2);
     EXPECT_EQ(segments()[0].end, entries->at(1).head.beginTime);
     EXPECT_EQ(segments()[1].begin, entries->at(2).head.beginTime);
+}
+
+TEST(RecordPlayback, LetsTheRecordingGoOnInTheFileThatItFollows) {
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 20, {Gate});
+    recorder.camera.setTime(Noon);
+    RecordPlayback playback;
+    std::string played;
+    for (int alarm = 0; alarm < 4; ++alarm) {
+        ASSERT_EQ(recorder.storage.open(Gate, false), 0);
+        ASSERT_EQ(recorder.record(2), 0);
+        ASSERT_TRUE(alarm > 0 || playback.open(recorder.disks, Gate, {Noon}) == 0);
+        recorder.storage.close();
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+    }
+    EXPECT_EQ(played, recorder.recorded);
+    ASSERT_EQ(playback.locatePreviousKey(), 0);
+    played.clear();
+    EXPECT_EQ(playToEnd(playback, &played), 0);
+    EXPECT_TRUE(!played.empty() && recorder.recorded.ends_with(played));
+    const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
+    EXPECT_EQ(DayIndex::of(recorder.disks[0], day)->read()->size(), 1);
 }

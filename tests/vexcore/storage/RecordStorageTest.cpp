@@ -279,7 +279,8 @@ TEST_F(RecordStorageTest, SurvivesThatWhatItPlaysIsDeleted) {
     EXPECT_EQ(playback.locateNextKey(), Result::RecordReadEnd);
     EXPECT_EQ(playback.locateTime(Noon + 5000), Result::RecordNoData);
     EXPECT_EQ(playback.locatePreviousKey(), 0);
-    EXPECT_GT(read(), 0);
+    EXPECT_EQ(read(), Result::RecordIoError);
+    EXPECT_EQ(read(), 0);
 }
 
 TEST_F(RecordStorageTest, IsPlayedWhileItIsRecordedOverMidnight) {
