@@ -55,12 +55,12 @@ std::int64_t Clock::localWall() {
     return now + knownZoneOffset(now / Second) * Second;
 }
 
-bool Clock::isSummerTime() {
+bool Clock::isSummerTime(std::int64_t later) {
     constexpr std::int64_t quarter = 91 * 86'400;
-    const std::int64_t now = wall() / Second;
+    const std::int64_t then = (wall() + later) / Second;
     const std::int64_t others =
-        std::min({zoneOffset(now - quarter), zoneOffset(now - 2 * quarter), zoneOffset(now - 3 * quarter)});
-    return knownZoneOffset(now) > others;
+        std::min({zoneOffset(then - quarter), zoneOffset(then - 2 * quarter), zoneOffset(then - 3 * quarter)});
+    return zoneOffset(then) > others;
 }
 
 void Clock::sleep(std::int64_t duration) {

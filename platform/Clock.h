@@ -16,8 +16,9 @@ public:
     /// The time that the user's clock on the wall shows: with time zone and daylight saving. Another zone that the
     /// user chooses holds from the next second on. It costs little more than wall().
     static std::int64_t localWall();
-    /// Whether that clock is ahead now, as in summer. It will show some time twice when it goes back.
-    static bool isSummerTime();
+    /// Whether that clock is ahead now, or in so many microseconds, as in summer. It will show some time twice when it
+    /// goes back.
+    static bool isSummerTime(std::int64_t later = 0);
 
     /// Suspends the calling thread. ThreadWaker has a sleep that another thread can end.
     static void sleep(std::int64_t duration);

@@ -32,10 +32,15 @@ public:
         return last_ = time + ahead_;
     }
 
-    /// Whether a time is one that will come again when the recorder's clock goes back. Most cameras don't say it.
+    /// Whether a time that a camera shows now is one that comes again when clocks go back. Most cameras don't say it.
     static bool isSummerTime(std::int64_t time) {
-        return std::abs(time - quenor::Clock::localWall()) < quenor::MicrosecondsPerHour / 2 &&
-               quenor::Clock::isSummerTime();
+        constexpr std::int64_t Hour = quenor::MicrosecondsPerHour;
+        const std::int64_t ahead = time - quenor::Clock::localWall();
+        if (std::abs(ahead) < Hour / 2) return quenor::Clock::isSummerTime();
+        // Its pictures take a while, and its clock may be some seconds off: in spring and autumn it changes that much
+        // before or after the recorder's, which is an hour behind until both have.
+        const std::int64_t off = ahead - Hour;
+        return std::abs(off) < Hour / 2 && !quenor::Clock::isSummerTime() && quenor::Clock::isSummerTime(off);
     }
 
 private:
