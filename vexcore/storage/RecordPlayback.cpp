@@ -6,6 +6,7 @@
 #include "vexcore/Results.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
+#include "vexcore/storage/RepeatedEnds.h"
 #include "vexcore/storage/StorageParams.h"
 
 namespace vexcore {
@@ -44,6 +45,7 @@ void RecordPlayback::close() {
 bool RecordPlayback::loadDay(const std::string& day) {
     day_ = day;
     files_ = timeline_->filesOf(day);
+    leaveOutRepeatedEnds(files_);
     return !files_.empty();
 }
 
@@ -54,7 +56,7 @@ void RecordPlayback::returnTo(const TimelineFile& present) {
         std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) { return file.isSameAs(present); });
     if (place == files_.end()) {
         place = std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) {
-            return file.entry->head.beginTime > present.entry->head.beginTime;
+            return file.entry->head.beginTime >= present.entry->head.beginTime;
         });
         place = files_.insert(place, present);
     }

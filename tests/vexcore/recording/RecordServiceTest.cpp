@@ -355,7 +355,7 @@ TEST(RecordService, StoresPicturesOneByOne) {
     directories.stop();
 }
 
-/// The pictures that were being written when it was given up may be there twice.
+/// The pictures that were being written when it was given up are there twice, and played once.
 TEST(RecordService, GoesOnElsewhereWhenADiskHangsForGood) {
     TestDisks disks({"a", "b"});
     disks.start();
@@ -378,11 +378,7 @@ TEST(RecordService, GoesOnElsewhereWhenADiskHangsForGood) {
     }
     camera.service.reset();
     disks.threads.reset();
-    std::vector<int> recorded = disks.recorded(camera.source);
-    EXPECT_LT(recorded.size(), sent + 100);
-    std::sort(recorded.begin(), recorded.end());
-    recorded.erase(std::unique(recorded.begin(), recorded.end()), recorded.end());
-    EXPECT_EQ(recorded, range(0, sent));
+    EXPECT_EQ(disks.recorded(camera.source), range(0, sent));
 }
 
 /// Whoever was given up goes on with what he was writing, on the same disks as his successors.

@@ -134,3 +134,43 @@ TEST(RecordPlayback, LetsTheRecordingGoOnInTheFileThatItFollows) {
     const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
     EXPECT_EQ(DayIndex::of(recorder.disks[0], day)->read()->size(), 1);
 }
+
+TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
+    using Seconds = std::vector<TestCamera::Second>;
+    TestCamera camera(Noon), other(Noon + 2);
+    const Seconds seconds{camera.next(), camera.next(), camera.next(), camera.next()};
+    const TestCamera::Second lookalike = other.next();  // as large, in the same second
+    const struct {
+        const char* what;
+        std::vector<Seconds> files;
+        std::size_t played;
+    } cases[] = {
+        {"a disk that hung has the next file's begin",
+         {{seconds[0], seconds[1], seconds[2]}, {seconds[2], seconds[3]}},
+         4},
+        {"that and nothing else", {{seconds[2]}, {seconds[2], seconds[3]}}, 2},
+        {"the same behind the other file", {{seconds[2], seconds[3]}, {seconds[2]}}, 2},
+        {"nothing else in both", {{seconds[2]}, {seconds[2]}}, 1},
+        {"other pictures of that second", {{seconds[0], seconds[1], lookalike}, {seconds[2], seconds[3]}}, 5},
+    };
+    for (const auto& c : cases) {
+        const TempFolder folder;
+        Disks disks;
+        for (const Seconds& file : c.files) {
+            const std::string root = folder / std::to_string(disks.size());
+            std::filesystem::create_directories(root);
+            disks.push_back(std::make_shared<LocalDisk>(root));
+            const std::int64_t begin = file[0].stretch.time;
+            const std::string source = sourceFolderName(Gate);
+            RecordPlace place{disks.back(), {root, source, dayName(begin)}, {}, 8 << 20, true, {}};
+            place.head.fileName = recordFileName(source, begin, static_cast<int>(disks.size()));
+            place.head.beginTime = begin;
+            ASSERT_TRUE(disks.back()->check() == Disk::Usable && disks.back()->makeFolder(place.day.folder()));
+            ASSERT_TRUE(disks.back()->clear(place.path(), 0) && DayIndex::of(place.disk, place.day)->create());
+            RecordWriter writer(place);
+            ASSERT_EQ(writer.open(), 0);
+            for (const auto& second : file) ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+        }
+        EXPECT_EQ(play(disks, Gate, {Noon}).size(), c.played * lookalike.packets.size()) << c.what;
+    }
+}
