@@ -30,8 +30,10 @@ int runMount(const RemoteName& name) {
     int result = -1;
     if (file.open(path, quenor::File::Write | quenor::File::Create | quenor::File::New | quenor::File::Secret) &&
         file.write(account.data(), account.size(), 0)) {
-        result =
-            quenor::runSystemCommand("mount.cifs", {share, place, "-o", "nosuid,nodev,noexec,credentials=" + path});
+        // Locks stay on this computer: a server would keep everybody from writing a file that somebody has locked to
+        // play or record it, whoever that is.
+        result = quenor::runSystemCommand("mount.cifs",
+                                          {share, place, "-o", "nosuid,nodev,noexec,nobrl,credentials=" + path});
     }
     quenor::removeFile(path);
     return result;

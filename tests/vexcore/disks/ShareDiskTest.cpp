@@ -78,7 +78,7 @@ TEST(ShareDisk, MountsOnlyWithLeaveAndTellsNobodyThePassword) {
     EXPECT_EQ(disk->check(), Disk::Usable);
     const std::string place = top + "/shares/host/videos";
     EXPECT_EQ(contentOf(top + "/arguments"),
-              "//host/videos " + place + " -o nosuid,nodev,noexec,credentials=" + place + ".account\n");
+              "//host/videos " + place + " -o nosuid,nodev,noexec,nobrl,credentials=" + place + ".account\n");
     EXPECT_EQ(contentOf(top + "/account"), "600\nusername=me\npassword=p@ss,word\n");
     EXPECT_FALSE(std::filesystem::exists(place + ".account"));
 }
