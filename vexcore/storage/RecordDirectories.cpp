@@ -42,6 +42,7 @@ void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDele
     if (const int cameras = cameraCount(); cameras > 0) directory.setCameraCount(cameras);
     directory.setDiskAlarmInterval(alarmInterval_);
     directory.turn(&listener);
+    tellHanging();  // one that hangs can't tell it by itself
     const std::int64_t now = quenor::Clock::steady();
     if (now < lastChange_ + Grace) return;
     // One thread does it for all.
