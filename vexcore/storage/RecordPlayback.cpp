@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
@@ -11,6 +12,8 @@
 
 namespace vexcore {
 namespace {
+
+constexpr std::int64_t LongestMove = 60 * quenor::Second;
 
 /// Lets no search find a file any more that its disk hasn't got, while the disk is there and says so.
 void forgetMissing(const TimelineFile& file) {
@@ -40,6 +43,7 @@ void RecordPlayback::close() {
     isOpen_ = false;
     file_ = nullptr;
     files_.clear();
+    lastGrowth_.reset();
 }
 
 bool RecordPlayback::loadDay(const std::string& day) {
@@ -172,6 +176,16 @@ bool RecordPlayback::grow() {
     return !hasGrown && enterNext();
 }
 
+/// Also when its disk has just gone: in a moment the recording goes on on another one.
+bool RecordPlayback::isStillRecorded() {
+    const std::int64_t now = quenor::Clock::steady();
+    if (timeline_->isGrowingSince(day_)) {
+        lastGrowth_ = now;
+        return true;
+    }
+    return lastGrowth_ && now - *lastGrowth_ < LongestMove && files_[current_].disk->state() == Disk::Failed;
+}
+
 int RecordPlayback::read(char* buffer, int length) {
     if (!isOpen_) return Result::RecordNotOpen;
     if (buffer == nullptr || length <= 0) return 0;
@@ -181,7 +195,7 @@ int RecordPlayback::read(char* buffer, int length) {
         // Behind the last file that was known, others may have begun since.
         const bool isNewest = !isOver && current_ + 1 == files_.size();
         if (isNewest ? grow() : enterNext()) continue;
-        if (!isOver && timeline_->isGrowingSince(day_)) return Result::NotReady;
+        if (!isOver && isStillRecorded()) return Result::NotReady;
         if (isOver || begun == DayIndex::countBegun()) return 0;
     }
     const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);

@@ -44,6 +44,7 @@ private:
     bool loadDay(const std::string& day);
     void returnTo(const TimelineFile& present);
     bool grow();
+    bool isStillRecorded();
     int seekKeyBefore(std::int64_t offset);
     const IndexEntry& entry() const { return *files_[current_].entry; }
 
@@ -58,6 +59,7 @@ private:
     std::int64_t offset_ = 0;
     std::int64_t lastOffset_ = 0;  // where the last read began
     std::int64_t endOffset_ = 0;
+    std::optional<std::int64_t> lastGrowth_;  // when the camera was last seen being recorded, on the steady clock
     StreamSplice splice_;
 };
 

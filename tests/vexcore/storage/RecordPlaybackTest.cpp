@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "platform/Clock.h"
+#include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/storage/RecordSearch.h"
@@ -87,6 +88,27 @@ TEST(RecordPlayback, MissesNoRecordingThatGoesOnOnAnotherDisk) {
     std::vector<char> piece(100'000);
     EXPECT_GT(playback.read(piece.data(), int(piece.size())), 0);
     EXPECT_EQ(playToEnd(playback), -9);
+}
+
+TEST(RecordPlayback, FollowsTheRecordingWhenItsDiskIsPulledOut) {
+    const TempFolder folder;
+    for (const char* name : {"a", "b"}) std::filesystem::create_directories(folder / name);
+    TestRecorder recorder({folder / "a", folder / "b"}, 20, {Gate});
+    recorder.camera.setTime(Noon);
+    ASSERT_EQ(recorder.record(5), 0);
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open(recorder.disks, Gate, {Noon}), 0);
+    ASSERT_EQ(playToEnd(playback), -9);
+    const quenor::DiskFault gone(playback.root(), quenor::DiskFault::Gone);
+    for (const auto& disk : recorder.disks) disk->check();
+    recorder.storage.close();
+    EXPECT_EQ(playToEnd(playback), -9) << "it goes on on the other one in a moment";
+    ASSERT_EQ(recorder.storage.open(Gate, false), 0);
+    ASSERT_EQ(recorder.record(5), 0);
+    std::vector<char> piece(100'000);
+    EXPECT_GT(playback.read(piece.data(), static_cast<int>(piece.size())), 0);
+    recorder.storage.close();
+    EXPECT_EQ(playToEnd(playback), 0);
 }
 
 TEST(RecordPlayback, FindsNoFileAgainThatIsGone) {
