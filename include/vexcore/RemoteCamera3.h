@@ -32,7 +32,8 @@ public:
     RemoteCamera3& operator=(const RemoteCamera3&) = delete;
 
     /// Connects anew whenever the stream breaks or doesn't come about: at once, then each second, or after up to a
-    /// minute when the device refuses.
+    /// minute when the device refuses. So it does when nothing has come for 90 seconds and the stream isn't paused; the
+    /// message listener hears -213 then.
     void setAutoConnectFlag(bool on);
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraId(int cameraId);
