@@ -226,9 +226,12 @@ void COstrevoDlg::showChange(const Outcome& outcome) {
     refused_ = outcome.wrongLogin ? &COstrevoDlg::motify : nullptr;
     if (outcome.wrongLogin) pane_->askPassword();
     if (outcome.result != 0) return showFailure(text("msg_motifyFail") + ' ' + explain(outcome.hint, outcome.result));
-    if (outcome.overSession) devices_->updateRow(outcome.device.found);
-    // The list may have been cleared meanwhile.
-    if (pane_->getDevice().found.getDeviceId() == outcome.device.found.getDeviceId()) pane_->showDevice(outcome.device);
+    const FoundDeviceInfo &before = pane_->getDevice().found, &now = outcome.device.found;
+    if (outcome.overSession) devices_->updateRow(now);
+    if (before.getDeviceId() == now.getDeviceId()) {  // the list may have been cleared meanwhile
+        devices_->rememberMove(before, now.getIp());
+        pane_->showDevice(outcome.device);
+    }
     showMessage(this, text("msg_motifySuccess"));
 }
 

@@ -42,10 +42,17 @@ void DeviceList::updateRow(const FoundDeviceInfo& device) {
     const auto found = numbers_.find(device.getDeviceId());
     if (found == numbers_.end()) return;
     Entry& entry = entries_[found->second];
-    if (entry.device == device) return;
     entry.device = device;
     const QStringList texts = textsOf(found->second, device);
     for (int column = 0; column < texts.size(); ++column) setCellText(entry.id->row(), column, texts[column]);
+}
+
+// When it has been found at another address meanwhile, that belongs to another of its network cards.
+void DeviceList::rememberMove(const FoundDeviceInfo& device, const std::string& address) {
+    const auto found = numbers_.find(device.getDeviceId());
+    if (found == numbers_.end()) return;
+    FoundDeviceInfo& listed = entries_[found->second].device;
+    if (listed.getIp() == device.getIp()) listed.setIp(address);
 }
 
 void DeviceList::clearDeviceList() {

@@ -64,6 +64,7 @@ int ListCtrlEx::addRow(const QStringList& texts) {
 
 void ListCtrlEx::setCellText(int row, int column, const QString& text) {
     if (QTableWidgetItem* cell = item(row, column)) {
+        if (cell->text() == text) return;
         cell->setText(text);
     } else {
         setItem(row, column, new Cell(text));

@@ -79,6 +79,36 @@ END)")) {
     EXPECT_EQ(window.devices().rowCount(), 4);
 }
 
+TEST(COstrevoDlgTest, AfterAChangeADeviceIsReachedAtItsNewAddressWithoutAnotherSearch) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "FIRST", "ip": "10.1.0.130"}, {"id": "SECOND", "ip": "10.1.0.150"}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.type("Password:", "secret");
+    ASSERT_TRUE(window.search(2));
+    window.press("Stop");
+    ASSERT_TRUE(window.readDevice("FIRST"));
+    window.type("Device IP:", "10.1.0.140");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), success);
+    EXPECT_EQ(window.row("FIRST")[3], "10.1.0.130") << "it hasn't been found anew";
+
+    ASSERT_TRUE(window.readDevice("SECOND"));
+    window.type("Device IP:", "10.1.0.140");
+    window.press("Motify");
+    EXPECT_TRUE(window.answerMessage("No").contains("FIRST"));
+    window.type("Device IP:", "10.1.0.130");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), success) << "the address has become free";
+
+    ASSERT_TRUE(window.readDevice("FIRST"));
+    EXPECT_EQ(window.field("Device IP:").text(), "10.1.0.140");
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "192.0.2.53") << "its own, and no proposal";
+}
+
 TEST(COstrevoDlgTest, ASecondNetworkCardKeepsItsAddress) {
     if (!isInDeviceNetwork(R"(
         devices 0 <<END
