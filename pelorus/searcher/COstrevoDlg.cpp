@@ -225,6 +225,7 @@ void COstrevoDlg::change() {
 void COstrevoDlg::showChange(const Outcome& outcome) {
     refused_ = outcome.wrongLogin ? &COstrevoDlg::motify : nullptr;
     if (outcome.wrongLogin) pane_->askPassword();
+    if (outcome.hint == "msg_NotConfirmed") return showFailure(text(outcome.hint));
     if (outcome.result != 0) return showFailure(text("msg_motifyFail") + ' ' + explain(outcome.hint, outcome.result));
     const FoundDeviceInfo &before = pane_->getDevice().found, &now = outcome.device.found;
     if (outcome.overSession) devices_->updateRow(now);

@@ -45,7 +45,8 @@ std::string hintForReading(int result, const FoundDeviceInfo& device) {
 std::string hintForChange(int result, bool wasSent) {
     if (isWrongLogin(result)) return "msg_WrongLogin";
     if (result == quenor::Result::InvalidDevice) return "msg_AnotherDevice";
-    if (isNoAnswer(result)) return "msg_NoAnswer";
+    // Who has left its old address at once can't answer from there.
+    if (isNoAnswer(result)) return wasSent ? "msg_NotConfirmed" : "msg_NoAnswer";
     if (wasSent) return "msg_Refused";
     switch (result) {
         case quenor::Result::NotFound:

@@ -180,7 +180,8 @@ TEST(COstrevoDlgTest, AFailureIsToldAndNothingIsSentInVain) {
     if (!isInDeviceNetwork(R"(
         devices 0 <<END
             [{"id": "LOCKED", "ip": "10.1.0.130", "password": "another"},
-             {"id": "STUBBORN", "ip": "10.1.0.140", "script": ["32506 result=-8"]}]
+             {"id": "STUBBORN", "ip": "10.1.0.140", "script": ["32506 result=-8"]},
+             {"id": "HASTY", "ip": "10.1.0.160", "type": 5, "script": ["32506 close"]}]
 END)")) {
         return;
     }
@@ -189,7 +190,7 @@ END)")) {
     window.type("Device IP:", "10.1.0.150");
     window.press("Motify");
     EXPECT_EQ(window.takeMessage(), noDevice);
-    ASSERT_TRUE(window.search(2));
+    ASSERT_TRUE(window.search(3));
 
     window.clickDevice("LOCKED");
     EXPECT_TRUE(window.takeMessage().startsWith(wrongLogin));
@@ -225,7 +226,7 @@ END)")) {
     EXPECT_EQ(countChanges(), 0);
 
     window.press("Stop");
-    ASSERT_TRUE(window.search(2));
+    ASSERT_TRUE(window.search(3));
     window.type("Password:", "secret");
     ASSERT_TRUE(window.readDevice("STUBBORN"));
     window.type("Device IP:", "10.1.0.141");
@@ -233,6 +234,11 @@ END)")) {
     const QString refusal = window.takeMessage();
     EXPECT_TRUE(refusal.startsWith("The device's settings could not be changed.") && refusal.contains("-8"));
     EXPECT_EQ(window.row("STUBBORN")[3], "10.1.0.140");
+
+    ASSERT_TRUE(window.readDevice("HASTY"));
+    window.type("Device IP:", "10.1.0.161");
+    window.press("Motify");
+    EXPECT_TRUE(window.takeMessage().startsWith("The device was told its new settings")) << "it has taken them";
 }
 
 TEST(COstrevoDlgTest, ADeviceWithDhcpKeepsItWhenSomethingElseChanges) {
