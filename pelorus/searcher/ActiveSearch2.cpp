@@ -36,8 +36,9 @@ ActiveSearch2::ActiveSearch2(IDeviceSearcherListener& listener, const SearcherTo
     layOut();
 
     for (QPushButton* button : {add_, delete_, clear_}) button->setAutoDefault(true);
-    for (CheckedField* field : {begin_, end_, port_})
-        connect(field, &QLineEdit::returnPressed, this, &ActiveSearch2::add);
+    for (CheckedField* field : {begin_, end_, port_}) {
+        connect(field, &QLineEdit::returnPressed, add_, &QPushButton::click);  // not while a search runs
+    }
     connect(add_, &QPushButton::clicked, this, &ActiveSearch2::add);
     connect(delete_, &QPushButton::clicked, this, &ActiveSearch2::deleteSelected);
     connect(clear_, &QPushButton::clicked, this, &ActiveSearch2::clearRanges);

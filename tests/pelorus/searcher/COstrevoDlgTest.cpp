@@ -345,6 +345,10 @@ END)")) {
     window.press("Add");
     window.press("Start");
     EXPECT_FALSE(window.button("Add").isEnabled());
+    window.type("EndIP", "10.1.0.210");
+    QTest::keyClick(&window.field("EndIP"), Qt::Key_Return);
+    EXPECT_EQ(window.widget().findChild<ActiveSearch2*>()->findChild<ListCtrlEx*>()->rowCount(), 1)
+        << "it would look as if that were searched too";
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.button("Start").isEnabled(); }, 20'000));
     EXPECT_TRUE(window.button("Add").isEnabled());
     EXPECT_EQ(window.devices().rowCount(), 2);
