@@ -18,6 +18,7 @@ using quenor::SecondsPerDay;
 
 constexpr int FilesPerTurn = 64;                 // so that recording begins long before a large disk is prepared
 constexpr std::int64_t LeftOnCards = 300 << 20;  // for whatever else a memory card is used for
+constexpr std::int64_t BetweenPlans = 60 * Second;
 
 }  // namespace
 
@@ -94,10 +95,19 @@ bool IndexedDirectory::planFiles() {
     return true;
 }
 
+/// Where others had filled the disk, there may be room again for what the application allows.
+bool IndexedDirectory::mayHaveMore() {
+    const std::int64_t now = quenor::Clock::steady(), allowed = plannedSpace_ / 100 * 95 / fileSize_;
+    const bool hasAll = pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(allowed, 1);
+    if (hasAll || now < nextPlan_) return false;
+    nextPlan_ = now + BetweenPlans;
+    return true;
+}
+
 /// Makes files that are missing, and gives those back that are too many. When recordings hold these, they make room as
 /// soon as one has to go anyway.
 void IndexedDirectory::keepToPlan() {
-    if (plannedSpace_ != settings().usableSpace) planFiles();
+    if (plannedSpace_ != settings().usableSpace || mayHaveMore()) planFiles();
     pool_.fill(FilesPerTurn);
     if (pool_.excess() > 0) pool_.shrink(std::min(pool_.excess(), FilesPerTurn));
     for (int i = 0; i < FilesPerTurn && pool_.excess() > 0 && tookTooMany_ && !stopped_; ++i) {

@@ -39,6 +39,7 @@ private:
     bool prepare();
     bool loadPool();
     bool planFiles();
+    bool mayHaveMore();
     void keepToPlan();
     void emptyClearedFolders();
     void tidyDays();
@@ -56,6 +57,7 @@ private:
     std::atomic<std::int64_t> newestDay_{0};
 
     // On the steady clock, when something is due again.
+    std::int64_t nextPlan_ = 0;
     std::int64_t nextClearing_ = 0;
     std::int64_t nextTidying_ = 0;
     std::int64_t nextIndexes_ = 0;

@@ -211,6 +211,24 @@ TEST(RecordStorage, GoesOnWhenOthersFillTheDisk) {
     EXPECT_EQ(runRecords("check", folder / ""), "\n");
 }
 
+TEST(RecordStorage, BeginsOnceOthersHaveLeftRoomOnTheDisk) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none $TMPDIR")) return;
+    const TempFolder folder;
+    std::ofstream other(folder / "other", std::ios::binary);
+    while (other.write(std::string(4096, 'x').data(), 4096).flush()) continue;
+    quenor::ClockShift clock;
+    TestRecorder recorder({folder / ""}, 30, {Gate});
+    recorder.camera.setTime(Noon);
+    EXPECT_NE(recorder.record(1), 0);
+    std::filesystem::remove(folder / "other");
+    other.close();
+    clock.advance(61'000'000);
+    recorder.directories.directories()[0]->turn(nullptr);
+    EXPECT_EQ(recorder.record(200), 0);
+    recorder.storage.close();
+    EXPECT_TRUE(play(recorder.disks, Gate, {Noon}) == recorder.recorded);
+}
+
 TEST_F(RecordStorageTest, DeletesNothingForFilesThatItCantUse) {
     const auto recorder = start(8, {Gate}, {"a"});
     ASSERT_EQ(recorder->record(50), 0);
