@@ -27,8 +27,8 @@ public:
     /// Without a listener nothing is recorded. It hears 0 whenever the stream runs, and the code of each failure: -105
     /// when the disk takes no more, which ends the recording.
     void setMessageListener(IMessageListener* listener);
-    /// A camera without sound is recorded all the same. Sound stays as the camera codes it, which players don't play;
-    /// MPEG_TS_Unpackager takes it out.
+    /// A camera that gives no sound is recorded all the same, and asked for it every ten seconds. Sound stays as the
+    /// camera codes it, which players don't play; MPEG_TS_Unpackager takes it out.
     void setRecordAudioFlag(bool on);
     void setRecordFileName(const char* name);
 

@@ -57,7 +57,8 @@ public:
     int pause();
     int resume();
     int keepAlive();
-    /// -503 until the camera is connected, so not right after open(): the message listener hears 0 then.
+    /// -503 until the camera is connected, so not right after open(): the message listener hears 0 then. When it
+    /// connects again, pictures don't wait for the sound.
     int startAudio();
     int stopAudio();
     int setCurrentStreamId(int streamId);
@@ -68,7 +69,7 @@ private:
     friend class ManualRecorder;
     friend class Recorder;
     bool isRunning() const;
-    /// From the next connection on. When the camera has no sound to give, its pictures come without it.
+    /// Any time. Pictures come whether or not the camera has sound to give.
     void wantAudio(bool on);
     /// Lives as long as the listeners can be called, even when this object ends within one of their calls.
     void keep(std::shared_ptr<void> companion);

@@ -9,6 +9,7 @@
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera2.h"
 #include "vexcore/Results.h"
+#include "vexcore/live/SoundSwitch.h"
 #include "vexcore/live/StreamKeeper.h"
 #include "vexcore/protocol/Timeouts.h"
 
@@ -26,10 +27,9 @@ struct RemoteCamera3::State : StreamKeeper {
     quenor::ListenerSlot<IMessageListener> messages;
     std::atomic<int> format{AVFrameData::ElementaryStream};
     std::atomic<bool> connectsAgain{false};
-    std::atomic<bool> hasAudio{false};
-    std::atomic<bool> isGoodWithoutAudio{false};
     std::atomic<bool> isPaused{false};
     std::atomic<std::int64_t> lastFrameAt{0};  // or when there could be one again
+    SoundSwitch sound;
 
     std::mutex mutex;  // for moments
     DeviceInfoEx device;
@@ -47,6 +47,7 @@ struct RemoteCamera3::State : StreamKeeper {
     int pass() override;
     void disconnect() override {
         camera.close();
+        sound.end();
         isPaused = false;
     }
     std::int64_t pauseAfter(bool wasConnected, int) override {
@@ -59,14 +60,8 @@ struct RemoteCamera3::State : StreamKeeper {
 };
 
 int RemoteCamera3::State::connect() {
-    int result = openWithLogin(getDevice(), [this] { return camera.open(); });
-    if (result == 0 && hasAudio) {
-        result = camera.startAudio();
-        if (result != 0 && isGoodWithoutAudio) {
-            report(result);
-            result = 0;
-        }
-    }
+    const int result = openWithLogin(getDevice(), [this] { return camera.open(); });
+    sound.begin();
     lastFrameAt = quenor::Clock::steady();
     return report(result);
 }
@@ -77,6 +72,7 @@ bool RemoteCamera3::State::isSilent() const {
 }
 
 int RemoteCamera3::State::pass() {
+    sound.tend([this](bool on) { return on ? camera.startAudio() : camera.stopAudio(); });
     const int wanted = format;
     const int result = wanted == AVFrameData::TransportStream ? camera.readTSEx(frame)
                        : wanted == AVFrameData::ProgramStream ? camera.readPSEx(frame)
@@ -130,7 +126,7 @@ void RemoteCamera3::setMessageListener(IMessageListener* listener) { state_->mes
 int RemoteCamera3::open() { return state_->start("RemoteCamera3Impl"); }
 void RemoteCamera3::close() { state_->stop(); }
 bool RemoteCamera3::isRunning() const { return state_->isRunning(); }
-void RemoteCamera3::wantAudio(bool on) { state_->hasAudio = state_->isGoodWithoutAudio = on; }
+void RemoteCamera3::wantAudio(bool on) { state_->sound.want(on); }
 void RemoteCamera3::keep(std::shared_ptr<void> companion) { state_->companion = std::move(companion); }
 std::string RemoteCamera3::getOtherDeviceId() const { return state_->getOtherDeviceId(); }
 
@@ -149,12 +145,12 @@ int RemoteCamera3::resume() {
 int RemoteCamera3::keepAlive() { return state_->camera.keepAlive(); }
 int RemoteCamera3::startAudio() {
     const int result = state_->camera.startAudio();
-    if (result == 0) state_->hasAudio = true;
+    if (result == 0) state_->sound.want(true);
     return result;
 }
 int RemoteCamera3::stopAudio() {
     const int result = state_->camera.stopAudio();
-    if (result == 0) state_->hasAudio = false;
+    if (result == 0) state_->sound.want(false);
     return result;
 }
 int RemoteCamera3::setCurrentStreamId(int streamId) {

@@ -23,21 +23,13 @@ public:
 private:
     int onAVData(const AVFrameData* frame) override {
         target_.write(frame);
-        followPolicy();
+        if (const bool wants = target_.wantsAudio(); std::exchange(hasAudio_, wants) != wants) camera_.wantAudio(wants);
         return 0;  // or the stream would end
     }
     int onMessage(const char*, int, int code) override {
         target_.setConnection(code);
         if (code == 0) target_.setOtherDevice(camera_.getOtherDeviceId());
         return 0;
-    }
-
-    /// On the camera's thread. One that has no sound to give is recorded without.
-    void followPolicy() {
-        const bool wantsAudio = target_.wantsAudio();
-        if (std::exchange(hasAudio_, wantsAudio) == wantsAudio) return;
-        camera_.wantAudio(wantsAudio);  // also when it connects again
-        wantsAudio ? camera_.startAudio() : camera_.stopAudio();
     }
 
     bool hasAudio_ = false;

@@ -82,8 +82,8 @@ TEST_F(Recorder, RecordsACameraWithoutSoundToo) {
     device_.tell("321 result=-9");
     recorder_->setRecordAudioFlag(true);
     ASSERT_EQ(recorder_->startRecord(), 0);
-    EXPECT_EQ(listener_.await(2), (std::vector<int>{-9, 0}));
     EXPECT_TRUE(awaitWhole());
+    EXPECT_EQ(listener_.await(1), std::vector<int>{0});
 }
 
 TEST_F(Recorder, MayStopOrEndWithinItsListener) {

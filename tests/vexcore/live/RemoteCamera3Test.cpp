@@ -115,6 +115,21 @@ TEST_F(PushedCamera, StaysConnectedWhileItIsPaused) {
     EXPECT_EQ(watcher_.codes(), std::vector<int>{0});
 }
 
+TEST_F(PushedCamera, NeverWaitsForSound) {
+    const OlderDevice device({"--clip", clip_.path(), "--repeats", "100"});
+    device.tell("media delay=20");
+    camera_->setDeviceInfo(device.account());
+    camera_->setAutoConnectFlag(true);
+    ASSERT_EQ(camera_->open(), 0);
+    ASSERT_TRUE(watcher_.awaitCodes(1));
+    ASSERT_EQ(camera_->startAudio(), 0);
+    device.tell("321 silent");
+    device.tell("break");
+    ASSERT_TRUE(watcher_.awaitCodes(3));
+    EXPECT_TRUE(watcher_.awaitVideo(watcher_.video().size() + 1));
+    EXPECT_EQ(watcher_.codes()[2], 0);
+}
+
 TEST_F(PushedCamera, EndsWithoutAutoConnect) {
     device_.tell("221 result=-9");
     EXPECT_EQ(camera_->open(), 0);
