@@ -82,7 +82,7 @@ int FileConnector::askNumbers(int command, int answerCommand, Numbers&... number
     quenor::ByteReader in(answer);
     std::tuple<Numbers...> read;
     const bool isWhole = std::apply([&](Numbers&... each) { return (in.read(each) && ...); }, read);
-    if (!isWhole || in.left() != 0) return Result::DamagedCommandBody;
+    if (!isWhole) return Result::DamagedCommandBody;  // newer devices may say more
     std::tie(numbers...) = read;
     return 0;
 }

@@ -61,9 +61,12 @@ TEST_F(OpenedFile, TellsItsNumbers) {
     EXPECT_EQ(std::tuple(info.getBitRate(), info.getHeight(), info.getBitCount(), info.getClrImportant()),
               std::tuple(4'000'000U, 1080U, 24U, 9U));
 
-    device_->tell("705 hex=0000000100000002");  // one number too few
+    device_->tell("705 hex=0000000100000002 times=1");  // one number too few
     EXPECT_EQ(file_->queryTriple(first, second, third), -404);
     EXPECT_EQ(first, 12U);
+    device_->tell("705 hex=00000001000000020000000300000004 times=1");  // and one more than we know
+    EXPECT_EQ(file_->queryTriple(first, second, third), 0);
+    EXPECT_EQ(std::tuple(first, second, third), std::tuple(1U, 2U, 3U));
 }
 
 }  // namespace
