@@ -9,7 +9,8 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t LeastPause = 60 * quenor::Second;
-constexpr int PauseForSearch = 20;  // times as long as it took
+constexpr std::int64_t LeastWithoutAny = 3 * quenor::Second;  // pictures can wait so long for room
+constexpr int PauseForSearch = 20;                            // times as long as it took
 
 }  // namespace
 
@@ -41,11 +42,12 @@ void EarliestRecords::search() {
     const std::int64_t begin = quenor::Clock::steady();
     std::vector<OldRecord> found = search_();
     const std::int64_t end = quenor::Clock::steady();
-    quietUntil_ = end + std::max(LeastPause, PauseForSearch * (end - begin));
     const std::lock_guard guard(mutex_);
     std::erase_if(passedOver_, [&](const auto& passed) { return begin - passed.second > LeastPause; });
     std::erase_if(found, [this](const OldRecord& record) { return passedOver_.contains(record); });
     foundNone_ = found.empty();
+    if (foundNone_) passedOver_.clear();  // next time they are all that there may be
+    quietUntil_ = end + std::max(foundNone_ ? LeastWithoutAny : LeastPause, PauseForSearch * (end - begin));
     found_.assign(found.begin(), found.end());
 }
 

@@ -13,8 +13,8 @@
 namespace vexcore {
 
 /// The earliest recordings of a disk that may make room. They are looked for once for all who need some; whoever comes
-/// meanwhile waits for the answer, and "none" holds for a while, so that a disk full of evidence isn't searched for
-/// each picture.
+/// meanwhile waits for the answer, and "none" holds for some seconds, or longer where the search takes long, so that a
+/// disk full of evidence isn't searched for each picture.
 class EarliestRecords {
 public:
     /// Finds some of the earliest, which may take long, in the order of their begin.
@@ -26,7 +26,7 @@ public:
     /// Looks for more before somebody needs it, when fewer are left.
     void keepReady(std::size_t count);
     void forget(const OldRecord& record);
-    /// Somebody has locked it or uses it. It isn't the answer again before a while has passed.
+    /// Somebody has locked it or uses it. It isn't the answer again before a while has passed, or "none" was.
     void passOver(const OldRecord& record);
 
 private:

@@ -144,13 +144,30 @@ TEST_F(RecordRoomTest, IsNotLookedForAgainAndAgainAmongEvidence) {
     EXPECT_EQ(record(1, 1, Noon + 100), Result::RecordNoRoom);
     disk_->readIndexes = 0;
     for (int i = 0; i < 100; ++i) EXPECT_EQ(record(1 + i % 10, 1, Noon + 100), Result::RecordNoRoom);
-    EXPECT_LE(disk_->readIndexes, 200);  // the camera's own, in which it might go on
+    EXPECT_LE(disk_->readIndexes, 500);  // most of them the camera's own, in which it might go on
     EXPECT_EQ(count(), 20);
-    // Room is found when there is some.
+    // Room is found soon when there is some.
     ASSERT_EQ(setRecordsLocked({disk_}, sourceOf(3), {}, false), 0);
-    advance(100 * quenor::Second);
+    advance(4 * quenor::Second);
     EXPECT_EQ(record(1, 1, Noon + 100), 0);
     EXPECT_EQ(count(3), 1);
+}
+
+TEST_F(RecordRoomTest, ComesBackSoonAfterOthersHadAllInUse) {
+    start(3, 2);
+    ASSERT_EQ(record(1, 3), 0);
+    std::vector<std::unique_ptr<DiskFile>> used;
+    forEachDay(*disk_, {}, "", "", [&](const RecordDay& day) {
+        const auto entries = DayIndex::of(disk_, day)->read();
+        for (const IndexEntry& entry : *entries)
+            used.push_back(disk_->open(day.file(entry.head.fileName), FileUse::Play));
+        return true;
+    });
+    EXPECT_EQ(record(2, 1, Noon + 100), Result::RecordNoRoom);
+    used.clear();
+    advance(4 * quenor::Second);
+    EXPECT_EQ(record(2, 1, Noon + 100), 0);
+    EXPECT_EQ(count(1), 2);
 }
 
 TEST_F(RecordRoomTest, ComesFromCamerasThatAreGone) {
