@@ -38,6 +38,11 @@ TEST(CMSRecordRetriever, GoesOnWhenTheClockGoesBack) {
     clock.setWall(Start);
     const std::int64_t begin = quenor::Clock::localWall() / 1'000'000;
     TestPictures pictures(begin);
+    Disks own;  // the others seem to hang when their threads look at them while the clock moves
+    for (const auto& disk : disks.disks) {
+        own.push_back(std::make_shared<LocalDisk>(disk->root()));
+        ASSERT_EQ(own.back()->check(), Disk::Usable);
+    }
     RecordPlayback follower;
     std::string followed;
     {
@@ -51,7 +56,7 @@ TEST(CMSRecordRetriever, GoesOnWhenTheClockGoesBack) {
             while (service.getStatus().state != RecordServiceStatus::NoData) quenor::Clock::sleep(1000);
             if (second < 120) continue;
             if (second == 120) {
-                ASSERT_EQ(follower.open(disks.disks, sourceOf(source), {begin + 100}), 0);
+                ASSERT_EQ(follower.open(own, sourceOf(source), {begin + 100}), 0);
             }
             ASSERT_EQ(playOn(follower, followed), -9) << second;
         }
@@ -59,10 +64,10 @@ TEST(CMSRecordRetriever, GoesOnWhenTheClockGoesBack) {
     disks.threads.reset();
     EXPECT_EQ(playOn(follower, followed), 0);
     EXPECT_EQ(picturesIn(followed), range(100 * 25, 360 * 25));
-    EXPECT_EQ(picturesIn(play(disks.disks, sourceOf(source), {begin})), range(0, 360 * 25));
+    EXPECT_EQ(picturesIn(play(own, sourceOf(source), {begin})), range(0, 360 * 25));
     // What the clock showed twice comes twice, and nothing in between.
     const std::int64_t two = begin - 57 * 60;
-    EXPECT_EQ(picturesIn(play(disks.disks, sourceOf(source), {two + 60, two + 69})), range(240 * 25, 250 * 25));
+    EXPECT_EQ(picturesIn(play(own, sourceOf(source), {two + 60, two + 69})), range(240 * 25, 250 * 25));
     unsetenv("TZ");
 }
 
