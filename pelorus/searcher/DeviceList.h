@@ -20,8 +20,8 @@ public:
     void showDevice(const FoundDeviceInfo& device);
     /// Refreshes a device that is still listed.
     void updateRow(const FoundDeviceInfo& device);
-    /// The device has left its address for this one, which counts from now on. Its row shows it when the device is found
-    /// again.
+    /// The device has left its address for this one, which counts from now on. Its row shows it when a search finds
+    /// it there.
     void rememberMove(const FoundDeviceInfo& device, const std::string& address);
     void clearDeviceList();
 
