@@ -2,6 +2,7 @@
 import os
 import pathlib
 import select
+import shlex
 import socket
 import subprocess
 import sys
@@ -87,7 +88,7 @@ class OlderGroupTest(unittest.TestCase):
                       f'ip link set far{n} up']
             setup += [f'ip addr add 10.7.{n}.{host}/24 dev lan{n}' for host in range(10, 10 + COUNT)]
             setup += [f'ip addr add fd07:{n}::{host}/64 nodad dev lan{n}' for host in (10, 11)]
-        setup.append(f'exec {sys.executable} {__file__} OlderGroupTest.check_groups')
+        setup.append(f'exec {sys.executable} {shlex.quote(__file__)} OlderGroupTest.check_groups')
         inside = subprocess.run(['unshare', '-rnm', 'sh', '-ec', '\n'.join(setup)], env=os.environ | {NAMESPACE: '1'},
                                 capture_output=True, text=True, check=False)
         self.assertEqual(inside.returncode, 0, inside.stderr)

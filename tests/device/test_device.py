@@ -2,6 +2,7 @@
 import json
 import os
 import pathlib
+import shlex
 import socket
 import struct
 import subprocess
@@ -235,7 +236,7 @@ class GroupTest(unittest.TestCase):
             setup += [f'ip link add lan{n} type veth peer name far{n}', f'ip link set lan{n} up',
                       f'ip link set far{n} up', f'ip addr add 10.7.{n}.1/24 dev lan{n}',
                       f'ip addr add fd07:{n}::1/64 nodad dev lan{n}']
-        setup.append(f'exec {sys.executable} {__file__} GroupTest.check_group')
+        setup.append(f'exec {sys.executable} {shlex.quote(__file__)} GroupTest.check_group')
         inside = subprocess.run(['unshare', '-rnm', 'sh', '-ec', '\n'.join(setup)], env=os.environ | {NAMESPACE: '1'},
                                 capture_output=True, text=True, check=False)
         self.assertEqual(inside.returncode, 0, inside.stderr)

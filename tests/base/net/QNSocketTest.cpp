@@ -10,6 +10,7 @@
 #include "base/Settings.h"
 #include "base/log/DebugPrinter.h"
 #include "platform/Poll.h"
+#include "tests/HasIPv6.h"
 #include "tests/base/net/Certificates.h"
 #include "tests/base/net/Peer.h"
 
@@ -275,7 +276,12 @@ TEST(QNSocketTest, EmptyAndForeignAddressesAreNoAddresses) {
     }
 }
 
-class AcceptTest : public testing::TestWithParam<IPVersion> {};
+class AcceptTest : public testing::TestWithParam<IPVersion> {
+protected:
+    void SetUp() override {
+        if (GetParam() == IPVersion::v6 && !hasIPv6()) GTEST_SKIP() << "no IPv6 here";
+    }
+};
 INSTANTIATE_TEST_SUITE_P(, AcceptTest, testing::Values(IPVersion::v4, IPVersion::v6),
                          [](const auto& test) { return test.param == IPVersion::v6 ? "IPv6" : "IPv4"; });
 

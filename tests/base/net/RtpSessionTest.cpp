@@ -8,6 +8,7 @@
 #include "platform/Clock.h"
 #include "platform/Thread.h"
 #include "platform/TimeUnits.h"
+#include "tests/HasIPv6.h"
 #include "tests/OwnNamespace.h"
 #include "tests/TwoNetworks.h"
 
@@ -141,6 +142,7 @@ INSTANTIATE_TEST_SUITE_P(, RtpVersionTest, testing::Values(IPVersion::v4, IPVers
                          [](const auto& test) { return test.param == IPVersion::v6 ? "IPv6" : "IPv4"; });
 
 TEST_P(RtpVersionTest, EverythingInAPacketArrives) {
+    if (GetParam() == IPVersion::v6 && !hasIPv6()) GTEST_SKIP() << "no IPv6 here";
     Receiver receiver(GetParam()), other(GetParam()), sender(GetParam());
     ASSERT_TRUE(sender.session->addDestination(receiver.media, receiver.reports.port));
     ASSERT_TRUE(sender.session->addDestination(other.media, other.reports.port));

@@ -5,6 +5,7 @@
 
 #include "base/net/QNSocket.h"
 #include "platform/Poll.h"
+#include "tests/HasIPv6.h"
 
 namespace vexcore {
 namespace {
@@ -18,6 +19,7 @@ bool isAccepted(const quenor::Endpoint& peer) {
 TEST(ConnectProbe, TellsAnOpenPortFromAClosedOne) {
     for (const char* address : {"127.0.0.1", "::1"}) {
         const auto version = quenor::Endpoint::parse(address)->version;
+        if (version == quenor::IPVersion::v6 && !quenor::hasIPv6()) continue;
         quenor::QNSocket listener(version, quenor::SocketType::stream);
         ASSERT_TRUE(listener.open() && listener.bind({address, 0, version}) && listener.listen(1));
         const quenor::Endpoint peer = *listener.getLocalAddress();

@@ -5,11 +5,13 @@
 #include <chrono>
 #include <future>
 #include <optional>
+#include <string_view>
 #include <thread>
 
 #include "base/net/QNSocket.h"
 #include "base/net/RtpPackets.h"
 #include "platform/Clock.h"
+#include "tests/HasIPv6.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
@@ -81,6 +83,7 @@ DeviceInfoEx accountAt(const OlderDevice& device, const std::string& ip) {
 }
 
 TEST_P(CameraByRtp, ShowsEveryPicture) {
+    if (std::string_view(GetParam().ip) == "::1" && !quenor::hasIPv6()) GTEST_SKIP() << "no IPv6 here";
     std::vector<std::string> options{"--clip", theClip().path(), "--packet", "400"};
     options.insert(options.end(), GetParam().options.begin(), GetParam().options.end());
     const OlderDevice device(options);
