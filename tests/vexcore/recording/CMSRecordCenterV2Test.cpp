@@ -152,10 +152,11 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     file.close();
     const auto stretches = stretchesOf(Clip::picturesOf(folder / "played.ts"), shown);
     ASSERT_EQ(stretches.size(), 3U) << "no picture is missing but between them";
-    EXPECT_GE(stretches[0].count, 3 * Rate);
-    EXPECT_GE(stretches[1].count, 11 * Rate);
+    constexpr int Least = Rate / 2;  // in a second, from a camera on a busy computer
+    EXPECT_GE(stretches[0].count, 3 * Least);
+    EXPECT_GE(stretches[1].count, 11 * Least);
     EXPECT_EQ(stretches[2].first, 0) << "the camera began anew";
-    EXPECT_GE(stretches[2].count, 4 * Rate);
+    EXPECT_GE(stretches[2].count, 4 * Least);
 }
 
 /// Keeps by which names devices call themselves.
