@@ -42,6 +42,14 @@ OwnEnds& ownEnds() {
     return ends;
 }
 
+/// What an index holds. Its items lie in one piece of memory: to get and return it in small ones takes longer than to
+/// read the index.
+struct Contents {
+    explicit Contents(Bytes index) : entries(parseIndex(index, &memory)) {}
+    std::pmr::monotonic_buffer_resource memory{quenor::SecondsPerDay * sizeof(IndexItem)};  // most last a second
+    DayIndex::Entries entries;
+};
+
 }  // namespace
 
 std::shared_ptr<DayIndex> DayIndex::of(std::shared_ptr<Disk> disk, const RecordDay& day, IndexKind kind) {
@@ -109,7 +117,8 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     if (!isLoaded) return nullptr;
     state_ = state;  // older than the bytes at worst, which costs another look
     wasQuiet_ = state.modified / 1000 < quenor::Clock::wall() - ShortestQuiet;
-    return entries_ = std::make_shared<Entries>(parseIndex(bytes));
+    const auto contents = std::make_shared<const Contents>(bytes);
+    return entries_ = {contents, &contents->entries};
 }
 
 DayIndex::Health DayIndex::health() {

@@ -60,6 +60,8 @@ public:
     void run() {
         takeHeadCheck();
         entry_.itemsBegin = entry_.openBlock = place_;
+        const std::size_t next = std::min(textOf(index_).find(Start, place_), index_.size());
+        entry_.items.reserve((next - place_) / layout_.shortItem);
         while (!isAtEnd() && takeNext()) {
         }
         entry_.end = place_;
@@ -71,7 +73,8 @@ private:
 
     /// An item can look like the start of a frame, but then no frame follows.
     bool isAtEnd() const {
-        return left() < layout_.shortItem || index_[place_] == Fill || indexFrameLength(index_.subspan(place_)) > 0;
+        return left() < layout_.shortItem || index_[place_] == Fill ||
+               (index_[place_] == Start[0] && indexFrameLength(index_.subspan(place_)) > 0);
     }
 
     void takeHeadCheck() {
@@ -130,8 +133,8 @@ private:
     bool fits(std::size_t begin, std::size_t end) const {
         if (readNumber(index_, end + 2, 2) != end - begin) return false;
         const auto expected = static_cast<std::uint32_t>(readNumber(index_, end + 4, 4));
+        if (checksum(index_.subspan(begin, end - begin)) == expected) return true;
         std::vector<std::uint8_t> covered(index_.begin() + begin, index_.begin() + end);
-        if (checksum(covered) == expected) return true;
         for (const bool locked : {false, true}) {
             for (auto item = entry_.items.rbegin(); item != entry_.items.rend() && item->place >= begin; ++item) {
                 std::uint8_t& flags = covered[item->place - begin];
@@ -165,7 +168,7 @@ bool IndexEntry::isLocked() const {
     return std::any_of(items.begin(), items.end(), [](const IndexItem& item) { return item.isLocked; });
 }
 
-std::vector<IndexEntry> parseIndex(Bytes index) {
+std::vector<IndexEntry> parseIndex(Bytes index, std::pmr::memory_resource* memory) {
     std::vector<IndexEntry> entries;
     std::size_t place = 0;
     while ((place = textOf(index).find(Start, place)) != std::string_view::npos) {
@@ -175,8 +178,7 @@ std::vector<IndexEntry> parseIndex(Bytes index) {
             ++place;
             continue;
         }
-        IndexEntry entry;
-        entry.head = *head;
+        IndexEntry entry{.head = *head, .items = std::pmr::vector<IndexItem>(memory), .checks = {}};
         entry.begin = place;
         entry.end = place + length;
         ItemWalk(index, entry).run();

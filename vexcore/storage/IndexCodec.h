@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory_resource>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -41,7 +42,7 @@ struct IndexItem {
 
 struct IndexEntry {
     IndexHead head;
-    std::vector<IndexItem> items;
+    std::pmr::vector<IndexItem> items;
     // Places in the index: of the entry, of its first item, behind its last item or checksum, and where the block
     // begins that no checksum closes yet.
     std::size_t begin = 0, itemsBegin = 0, end = 0, openBlock = 0;
@@ -56,8 +57,9 @@ struct IndexEntry {
     bool isClosed() const { return openBlock == end; }
 };
 
-/// All entries in their order. What can't be read is passed over up to the next entry.
-std::vector<IndexEntry> parseIndex(Bytes index);
+/// All entries in their order, with their items in that memory. What can't be read is passed over up to the next entry.
+std::vector<IndexEntry> parseIndex(Bytes index,
+                                   std::pmr::memory_resource* memory = std::pmr::get_default_resource());
 /// Behind the last byte that isn't fill: new entries begin there.
 std::size_t endOfIndex(Bytes index);
 
