@@ -96,7 +96,7 @@ bool DayIndex::load(DiskFile& file, std::vector<std::uint8_t>& bytes) {
 }
 
 bool DayIndex::write(DiskFile& file, std::string_view bytes, std::size_t place) {
-    entries_ = nullptr;
+    entries_.reset();
     return file.write(bytes.data(), bytes.size(), place);
 }
 
@@ -105,7 +105,9 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     quenor::FileState state;
     if (disk_->presenceOf(path_, state) != Disk::Presence::Yes) return nullptr;
     const bool isSame = state.modified == state_.modified && state.length == state_.length;
-    if (entries_ != nullptr && isSame && wasQuiet_) return entries_;
+    const auto known = entries_.lock();
+    // What grows here is forgotten at each write, so a change that left no other state is seen a second later.
+    if (known != nullptr && isSame && (wasQuiet_ || isGrowing())) return known;
     const std::int64_t begin = quenor::Clock::steady();
     const auto file = open(FileUse::Read);
     std::vector<std::uint8_t> bytes;
@@ -118,7 +120,9 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     state_ = state;  // older than the bytes at worst, which costs another look
     wasQuiet_ = state.modified / 1000 < quenor::Clock::wall() - ShortestQuiet;
     const auto contents = std::make_shared<const Contents>(bytes);
-    return entries_ = {contents, &contents->entries};
+    const std::shared_ptr<const Entries> entries(contents, &contents->entries);
+    entries_ = entries;
+    return entries;
 }
 
 DayIndex::Health DayIndex::health() {

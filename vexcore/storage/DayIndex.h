@@ -81,7 +81,7 @@ private:
     std::atomic<int> writers_{0};
     static inline std::atomic<int> begun_{0};
     std::mutex mutex_;
-    std::shared_ptr<const Entries> entries_;  // as they were when the file had this state
+    std::weak_ptr<const Entries> entries_;  // as they were when the file had this state, while somebody uses them
     quenor::FileState state_;
     bool wasQuiet_ = false;  // so that another process can't have changed it since without leaving another state
 };
