@@ -125,9 +125,18 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     return entries;
 }
 
+/// Its first bytes nearly always tell that it is sound, and a disk may hold tens of thousands.
+bool DayIndex::beginsWithEntry() {
+    const std::lock_guard guard(mutex_);
+    const auto file = open(FileUse::Read);
+    std::vector<std::uint8_t> bytes(4096);
+    return file != nullptr && file->read(bytes.data(), bytes.size(), 0) > 0 && !parseIndex(bytes).empty();
+}
+
 DayIndex::Health DayIndex::health() {
     const Disk::Presence presence = disk_->presenceOf(path_);
     if (presence != Disk::Presence::Yes) return presence == Disk::Presence::No ? Health::Missing : Health::Unknown;
+    if (beginsWithEntry()) return Health::Good;
     const auto entries = read();
     if (entries == nullptr) return Health::Unknown;
     if (!entries->empty()) return Health::Good;

@@ -72,6 +72,7 @@ private:
     bool write(DiskFile& file, std::string_view bytes, std::size_t place);
     bool isFill(DiskFile& file, std::size_t place, std::size_t length);
     bool isWhereItWas(DiskFile& file, const Place& place);
+    bool beginsWithEntry();
     bool findEnd(DiskFile& file, std::size_t& end);
     bool makeRoom(DiskFile& file, Place& place, std::size_t length);
     bool closeBlock(DiskFile& file, Place& place);
