@@ -24,6 +24,17 @@ bool readNode(const std::string& text, Node& node, Wanted wanted) {
 
 bool any(XmlElement) { return true; }
 
+/// Copies of those children that are wanted.
+template <class Wanted>
+bool appendCopies(XmlElement parent, std::vector<Node>& nodes, Wanted wanted) {
+    const std::size_t before = nodes.size();
+    const auto copies = std::make_shared<XmlDocument>();  // one for all: each takes 32 KiB at least
+    for (XmlElement child = parent.firstChild(); child; child = child.next()) {
+        if (wanted(child)) nodes.push_back(Node(new DomainXmlNode(copies, copies->addRoot(child))));
+    }
+    return nodes.size() > before;
+}
+
 }  // namespace
 
 Node::SafePointer(DomainXmlNode* node) : node_(node) {
@@ -104,20 +115,10 @@ bool DomainXmlNode::setProperty(const std::string& name, const std::string& valu
     return true;
 }
 
-template <class Wanted>
-bool DomainXmlNode::appendCopies(std::vector<Node>& nodes, Wanted wanted) const {
-    const std::size_t before = nodes.size();
-    const auto copies = std::make_shared<XmlDocument>();  // one for all: each takes 32 KiB at least
-    for (XmlElement child = getElement().firstChild(); child; child = child.next()) {
-        if (wanted(child)) nodes.push_back(Node(new DomainXmlNode(copies, copies->addRoot(child))));
-    }
-    return nodes.size() > before;
-}
-
-bool DomainXmlNode::getChildren(std::vector<Node>& nodes) const { return appendCopies(nodes, any); }
+bool DomainXmlNode::getChildren(std::vector<Node>& nodes) const { return appendCopies(getElement(), nodes, any); }
 
 bool DomainXmlNode::getChildren(const std::string& name, std::vector<Node>& nodes) const {
-    return appendCopies(nodes, [&](XmlElement child) { return child.name() == name; });
+    return appendCopies(getElement(), nodes, [&](XmlElement child) { return child.name() == name; });
 }
 
 bool DomainXmlNode::getChild(const std::string& name, Node& node) const {

@@ -80,9 +80,6 @@ public:
     XmlElement getElement() const;
 
 private:
-    template <class Wanted>
-    bool appendCopies(std::vector<SafePointer<DomainXmlNode>>& nodes, Wanted wanted) const;
-
     const std::shared_ptr<XmlDocument> document_;
     pugi::xml_node_struct* const element_;
 };
