@@ -13,6 +13,7 @@
 #include "base/Settings.h"
 #include "platform/Clock.h"
 #include "platform/File.h"
+#include "vexcore/EncoderType.h"
 #include "vexcore/disks/LocalDisk.h"
 #include "vexcore/recording/RecordService.h"
 #include "vexcore/storage/IndexedDirectory.h"

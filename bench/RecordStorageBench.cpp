@@ -1,9 +1,11 @@
-// Recording 16 cameras at once, to the end of the last sync, beside dd of as many bytes to the same disk; and finding
-// one minute in a year and in ten years of 16 cameras. VEX_BENCH_DISK names the folder; it needs 9 GB.
+// Recording 16 cameras at once, to the end of the last sync, beside dd of as many bytes to the same disk; exporting ten
+// minutes beside reading the file alone; and finding one minute in a year and in ten years of 16 cameras, and 15 days
+// beside reading their indexes alone. VEX_BENCH_DISK names the folder; it needs 9 GB.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -47,24 +49,57 @@ double secondsOf(const std::function<void()>& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
 }
 
+double processorTimeOf(const std::function<void()>& work) {
+    const std::clock_t begin = std::clock();
+    work();
+    return static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC;
+}
+
+/// A disk with room for all cameras.
+class Recorder {
+public:
+    Recorder() {
+        DirectorySettings settings;
+        settings.root = settings.diskName = folder();
+        settings.usableSpace = std::int64_t{60} << 27;
+        for (int camera = 1; camera <= Cameras; ++camera) directories_.setPolicy({{"bench", "10.0.0.1", camera}});
+        directories_.setDirectories({settings});
+    }
+    ~Recorder() { directories_.stop(); }
+
+    bool record(int camera, int seconds) {
+        Queue queue;
+        RecordStorage storage(directories_, queue);
+        storage.open({"bench", "10.0.0.1", camera}, false);
+        bool isWritten = true;
+        for (int second = 0; second < seconds; ++second) {
+            RecordBlock block;
+            block.packets = packets_;
+            block.time = (Begin + second) * 1'000'000;
+            block.seconds = 1;
+            block.isKey = true;
+            isWritten = storage.write(block) == 0 && isWritten;
+        }
+        return isWritten;
+    }
+
+    const std::shared_ptr<LocalDisk> disk = std::make_shared<LocalDisk>(folder());
+
+private:
+    RecordDirectories directories_{[this](const DirectorySettings& wanted) {
+        const auto directory = std::make_shared<IndexedDirectory>(wanted, disk);
+        directory->turn(nullptr);
+        return directory;
+    }};
+    std::vector<std::uint8_t> packets_ = std::vector<std::uint8_t>(BlockSize, 0x47);
+};
+
 void BM_RecordSixteenCameras(benchmark::State& state) {
     double ours = 0, theirs = 0;
     int round = 0;
     for (auto _ : state) {
         const Clean clean;
-        DirectorySettings settings;
-        settings.root = settings.diskName = folder();
-        settings.usableSpace = std::int64_t{60} << 27;
-        const auto disk = std::make_shared<LocalDisk>(folder());
-        RecordDirectories directories([&](const DirectorySettings& wanted) {
-            const auto directory = std::make_shared<IndexedDirectory>(wanted, disk);
-            directory->turn(nullptr);
-            return directory;
-        });
-        for (int camera = 1; camera <= Cameras; ++camera) directories.setPolicy({{"bench", "10.0.0.1", camera}});
-        directories.setDirectories({settings});
-        std::vector<std::uint8_t> packets(BlockSize, 0x47);
-
+        Recorder recorder;
         const auto copy = [&] {
             const std::string count = "count=" + std::to_string(BlockSize * Seconds * Cameras >> 20);
             const std::string target = "of=" + folder() + "/dd";
@@ -79,22 +114,11 @@ void BM_RecordSixteenCameras(benchmark::State& state) {
             std::vector<std::thread> threads;
             for (int camera = 1; camera <= Cameras; ++camera) {
                 threads.emplace_back([&, camera] {
-                    Queue queue;
-                    RecordStorage storage(directories, queue);
-                    storage.open({"bench", "10.0.0.1", camera}, false);
-                    for (int second = 0; second < Seconds; ++second) {
-                        RecordBlock block;
-                        block.packets = packets;
-                        block.time = (Begin + second) * 1'000'000;
-                        block.seconds = 1;
-                        block.isKey = true;
-                        if (storage.write(block) != 0) state.SkipWithError("a write failed");
-                    }
+                    if (!recorder.record(camera, Seconds)) state.SkipWithError("a write failed");
                 });
             }
             for (std::thread& thread : threads) thread.join();
         });
-        directories.stop();
         if (isFirst) copy();
         ours += recording;
         state.SetIterationTime(recording);
@@ -104,8 +128,37 @@ void BM_RecordSixteenCameras(benchmark::State& state) {
 }
 BENCHMARK(BM_RecordSixteenCameras)->UseManualTime()->Iterations(4)->Unit(benchmark::kMillisecond);
 
-/// Days of 322 files each with an item for every second. All days of a camera but the one that is looked for share one
-/// index on the disk, which nobody reads.
+/// In pieces of 64 KB, beside as many bytes of a plain file.
+void BM_ExportTenMinutes(benchmark::State& state) {
+    constexpr std::size_t Length = 600 * BlockSize;
+    const Clean clean;
+    Recorder recorder;
+    if (!recorder.record(1, 600)) state.SkipWithError("a write failed");
+    const std::string plain = folder() + "/plain";
+    std::ofstream(plain) << std::string(Length, 'x');
+    std::vector<char> piece(64 << 10);
+    double ours = 0, bare = 0;
+    for (auto _ : state) {
+        bare += processorTimeOf([&] {
+            const auto file = recorder.disk->open(plain, FileUse::Read);
+            for (std::size_t at = 0; at < Length; at += piece.size()) file->read(piece.data(), piece.size(), at);
+        });
+        std::size_t length = 0;
+        const double time = processorTimeOf([&] {
+            RecordPlayback playback;
+            playback.open({recorder.disk}, RecordSource{"bench", "10.0.0.1", 1}, {Begin, Begin + 600});
+            for (int count; (count = playback.read(piece.data(), static_cast<int>(piece.size()))) > 0;) length += count;
+        });
+        if (length != Length) state.SkipWithError("not all was read");
+        ours += time;
+        state.SetIterationTime(time);
+    }
+    state.counters["times_reading"] = ours / bare;
+}
+BENCHMARK(BM_ExportTenMinutes)->UseManualTime()->Iterations(8)->Unit(benchmark::kMillisecond);
+
+/// Days of 322 files each with an item for every second. All days of a camera but the one that is looked for share the
+/// index of the first one on the disk.
 class Archive {
 public:
     explicit Archive(int days) {
@@ -113,16 +166,20 @@ public:
         disk->check();
         disks.push_back(disk);
         for (int camera = 1; camera <= Cameras; ++camera) {
-            const std::string source = sourceFolderName({"bench", "10.0.0.1", camera});
-            const RecordDay wanted{folder(), source, dayName(Begin + days / 2 * SecondsPerDay)};
-            fill(disk, wanted, Begin + days / 2 * SecondsPerDay);
-            for (int day = 0; day < days; ++day) {
-                const RecordDay other{folder(), source, dayName(Begin + day * SecondsPerDay)};
-                if (other == wanted) continue;
+            const RecordDay first = dayOf(camera, 0);
+            fill(disk, first, Begin);
+            fill(disk, dayOf(camera, days / 2), Begin + days / 2 * SecondsPerDay);
+            for (int day = 1; day < days; ++day) {
+                if (day == days / 2) continue;
+                const RecordDay other = dayOf(camera, day);
                 std::filesystem::create_directories(other.folder());
-                std::filesystem::create_hard_link(wanted.index(), other.index());
+                std::filesystem::create_hard_link(first.index(), other.index());
             }
         }
+    }
+
+    static RecordDay dayOf(int camera, int day) {
+        return {folder(), sourceFolderName({"bench", "10.0.0.1", camera}), dayName(Begin + day * SecondsPerDay)};
     }
 
     Disks disks;
@@ -166,20 +223,36 @@ void BM_FindOneMinute(benchmark::State& state) {
 // Fixed numbers, as a row would otherwise make its years several times. Each camera is looked for once.
 BENCHMARK(BM_FindOneMinute)->Arg(365)->Arg(3650)->Iterations(Cameras)->Unit(benchmark::kMillisecond);
 
-void BM_SearchOneMinuteOfAllCameras(benchmark::State& state) {
+/// Days that nobody has searched before, beside reading their indexes alone.
+void BM_SearchFifteenDays(benchmark::State& state) {
+    constexpr int Days = 15;
     const Clean clean;
-    const int days = static_cast<int>(state.range(0));
-    const Archive archive(days);
-    RecordQuery query;
-    const std::int64_t time = Begin + days / 2 * SecondsPerDay + 43'200;
-    query.time = {time, time + 60};
+    const Archive archive(365);
+    std::vector<char> index(DayIndex::FreshLength);
+    double ours = 0, bare = 0;
+    int day = 1;
     for (auto _ : state) {
-        std::vector<RecordFindings> found;
-        if (searchRecords(archive.disks, query, found) != 0 || found.size() != Cameras)
-            state.SkipWithError("not found");
+        bare += processorTimeOf([&] {
+            for (int i = 0; i < Cameras * Days; ++i) {
+                const auto file =
+                    archive.disks[0]->open(Archive::dayOf(i % Cameras + 1, day + i / Cameras).index(), FileUse::Read);
+                file->read(index.data(), index.size(), 0);
+            }
+        });
+        RecordQuery query;
+        query.time = {Begin + (day + 1) * SecondsPerDay, Begin + (day + Days) * SecondsPerDay - 1};
+        const double time = processorTimeOf([&] {
+            std::vector<RecordFindings> found;
+            if (searchRecords(archive.disks, query, found) != 0 || found.size() != Cameras)
+                state.SkipWithError("not found");
+        });
+        day += Days;
+        ours += time;
+        state.SetIterationTime(time);
     }
+    state.counters["times_reading"] = ours / bare;
 }
-BENCHMARK(BM_SearchOneMinuteOfAllCameras)->Arg(365)->Arg(3650)->Iterations(4)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_SearchFifteenDays)->UseManualTime()->Iterations(8)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
