@@ -58,8 +58,7 @@ struct IndexEntry {
 };
 
 /// All entries in their order, with their items in that memory. What can't be read is passed over up to the next entry.
-std::vector<IndexEntry> parseIndex(Bytes index,
-                                   std::pmr::memory_resource* memory = std::pmr::get_default_resource());
+std::vector<IndexEntry> parseIndex(Bytes index, std::pmr::memory_resource* memory = std::pmr::get_default_resource());
 /// Behind the last byte that isn't fill: new entries begin there.
 std::size_t endOfIndex(Bytes index);
 
