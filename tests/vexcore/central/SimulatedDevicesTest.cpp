@@ -8,6 +8,7 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <thread>
 
 #include "base/Settings.h"
 #include "base/net/DatagramTransfer.h"
@@ -132,7 +133,13 @@ TEST(SimulatedDevices, LoseNoAlarmOfABurst) {
         devices.tell("alarms 30");
         EXPECT_TRUE(hearer.awaitAlarms(count, 200));
         centre.close();
-        EXPECT_THAT(devices.tell("look @49 alarms"), testing::HasSubstr("\"acknowledged\": 130"));
+        const std::string all = "\"acknowledged\": 130";
+        std::string alarms = devices.tell("look @49 alarms");
+        for (int look = 0; look < 6000 && alarms.find(all) == std::string::npos; ++look) {  // it may still be reading
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            alarms = devices.tell("look @49 alarms");
+        }
+        EXPECT_THAT(alarms, testing::HasSubstr(all));
         for (int i = 0; i < count; ++i) {
             EXPECT_EQ(devices.tell("look @" + std::to_string(i) + " faults"), "{\"look\": []}");
         }
