@@ -61,6 +61,7 @@ private:
     std::int64_t lastMeasure_ = 0;  // for the clock's thread alone
 
 public:
+    // These stand last, since their threads use all of the above.
     AVConsumerManager consumers{[this] { return all(); }, listeners};
     SleeperThread clock{"RecordPolicyThread", [this] { return followClock(); }};
 };

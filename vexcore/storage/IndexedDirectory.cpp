@@ -20,6 +20,9 @@ constexpr int FilesPerTurn = 64;                 // so that recording begins lon
 constexpr std::int64_t LeftOnCards = 300 << 20;  // for whatever else a memory card is used for
 constexpr std::int64_t BetweenPlans = 60 * Second;
 
+/// They take 95 % of the space that may be used.
+std::int64_t filesIn(std::int64_t space, std::int64_t fileSize) { return space / 100 * 95 / fileSize; }
+
 }  // namespace
 
 IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::shared_ptr<Disk> disk)
@@ -79,7 +82,7 @@ bool IndexedDirectory::loadPool() {
     return recordings && (all == 0 || pool_.renumber(all + 1));
 }
 
-/// How many files the directory will have: they take 95 % of what it may use.
+/// How many files the directory will have.
 bool IndexedDirectory::planFiles() {
     quenor::DiskSpace space;
     if (!disk_->space(space)) return false;
@@ -89,7 +92,7 @@ bool IndexedDirectory::planFiles() {
     const bool fits = plannedSpace_ != 0 && plannedSpace_ - held < space.free;
     std::int64_t all = fits ? plannedSpace_ : std::min(space.free + held, space.total);
     if (wanted.kind == DiskKind::Card) all = std::max<std::int64_t>(std::min(all, space.total - LeftOnCards), 0);
-    const int files = static_cast<int>(all / 100 * 95 / fileSize_);
+    const int files = static_cast<int>(filesIn(all, fileSize_));
     // Only an application takes room away from recordings, not somebody else who fills the disk.
     pool_.plan(files, fits);
     return true;
@@ -97,8 +100,9 @@ bool IndexedDirectory::planFiles() {
 
 /// Where others had filled the disk, there may be room again for what the application allows.
 bool IndexedDirectory::mayHaveMore() {
-    const std::int64_t now = quenor::Clock::steady(), allowed = plannedSpace_ / 100 * 95 / fileSize_;
-    const bool hasAll = pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(allowed, 1);
+    const std::int64_t now = quenor::Clock::steady();
+    const bool hasAll = pool_.isMissingFiles() ||
+                        pool_.madeCount() >= std::max<std::int64_t>(filesIn(plannedSpace_, fileSize_), 1);
     if (hasAll || now < nextPlan_) return false;
     nextPlan_ = now + BetweenPlans;
     return true;
@@ -255,7 +259,7 @@ void IndexedDirectory::removeIfEmpty(const RecordDay& day) {
         if (path != day.index() || !indexes_.recycleIndexFile(path)) disk_->remove(path);
     }
     disk_->removeEmptyFolder(day.folder());
-    disk_->removeEmptyFolder(RecordDay::recordFolder(day.root) + "/" + day.source);
+    disk_->removeEmptyFolder(day.sourceFolder());
 }
 
 int IndexedDirectory::deleteDay(const std::string& day, std::int64_t before, int most) {
