@@ -24,7 +24,7 @@ int policyTypeOf(const std::vector<RecordReason>& reasons) {
 
 }  // namespace
 
-int SnapshotStorage::open(const RecordSource& source) {
+int SnapshotStorage::open(const RecordSource& source, bool) {
     const std::lock_guard guard(mutex_);
     if (source.deviceId.empty() || sourceFolderName(source).empty()) return Result::InvalidDevice;
     source_ = source;
@@ -34,8 +34,10 @@ int SnapshotStorage::open(const RecordSource& source) {
     return 0;
 }
 
-int SnapshotStorage::write(Bytes picture, std::int64_t time, const std::vector<RecordReason>& reasons) {
-    const int policyType = policyTypeOf(reasons);
+int SnapshotStorage::write(const RecordBlock& block) {
+    const Bytes picture = block.packets;
+    const std::int64_t time = block.time;
+    const int policyType = policyTypeOf(block.reasons);
     const std::lock_guard guard(mutex_);
     if (!isOpen_ || picture.empty() || picture.size() > LargestPicture) return Result::RecordWriteFailed;
     if (writer_ != nullptr && store(picture, time, policyType) == 0) return 0;

@@ -5,26 +5,26 @@
 #include <vector>
 
 #include "vexcore/pictures/SnapshotWriter.h"
+#include "vexcore/storage/IRecordStorage.h"
 #include "vexcore/storage/RecordDirectories.h"
-#include "vexcore/storage/RecordReason.h"
 
 namespace vexcore {
 
 /// Stores the pictures of one camera, in as many files as it takes. For a program that takes pictures: the library
 /// itself only records.
-class SnapshotStorage {
+class SnapshotStorage : public IRecordStorage {
 public:
     static constexpr int LargestPicture = 10'485'759;
 
     /// The directories are those of makeSnapshotDirectory.
     explicit SnapshotStorage(RecordDirectories& directories) : directories_(directories) {}
-    ~SnapshotStorage() { close(); }
+    ~SnapshotStorage() override { close(); }
 
-    /// Colons in the address become hyphens, as in the names of files.
-    int open(const RecordSource& source);
-    /// The time is microseconds. Without a reason the picture counts as taken by plan. 0 or a record code.
-    int write(Bytes picture, std::int64_t time, const std::vector<RecordReason>& reasons);
-    void close();
+    /// Colons in the address become hyphens, as in the names of files. Backup disks are never used.
+    int open(const RecordSource& source, bool isBackup) override;
+    /// One picture. Without a reason it counts as taken by plan.
+    int write(const RecordBlock& block) override;
+    void close() override;
 
 private:
     int store(Bytes picture, std::int64_t time, int policyType);

@@ -8,6 +8,7 @@
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
+#include "vexcore/pictures/SnapshotStorage.h"
 #include "vexcore/recording/RecordErrorText.h"
 #include "vexcore/storage/RecordConversion.h"
 
@@ -20,6 +21,12 @@ constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
 constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
 constexpr std::int64_t LongestPause = 60 * Second;
 constexpr int HasData = 0xFFFFFD;  // in the log, after a pause
+
+std::unique_ptr<IRecordStorage> makeStorage(TSFrameQueue::Frames frames, RecordDirectories& directories,
+                                            HeldFrames& held) {
+    if (frames == TSFrameQueue::Frames::Pictures) return std::make_unique<SnapshotStorage>(directories);
+    return std::make_unique<RecordStorage>(directories, held);
+}
 
 quenor::ModuleLog openLog(const char* name, const RecordInfo& source) {
     quenor::ModuleLog log;
@@ -35,7 +42,7 @@ StoringJob::StoringJob(const RecordInfo& source, RecordDirectories& directories,
       number_(number),
       directories_(directories),
       source_(source),
-      storage_(createRecordStorage(queue_->frames(), directories, *this)),
+      storage_(makeStorage(queue_->frames(), directories, *this)),
       notices_(notices),
       log_(openLog("RecordService", source)),
       queueLog_(openLog("FrameQueueCache", source)),
@@ -165,7 +172,7 @@ int StoringJob::store(FrameGroup& group) {
     group.block.continues = !group.block.isKey && !lacksPictures_;
     lastData_ = quenor::Clock::steady();
     waitsSince_ = lastData_;
-    const int result = storage_->write(group);
+    const int result = storage_->write(group.block);
     waitsSince_ = 0;
     turn_.lastWrite = quenor::Clock::steady() - lastData_;
     turn_.duration += turn_.lastWrite;

@@ -6,10 +6,11 @@
 
 #include "base/log/ModuleLog.h"
 #include "vexcore/RecordInfo.h"
-#include "vexcore/recording/IRecordStorage.h"
 #include "vexcore/recording/RecordAbnormalDetection.h"
 #include "vexcore/recording/RecordNotices.h"
 #include "vexcore/recording/RecordThreads.h"
+#include "vexcore/recording/TSFrameQueue.h"
+#include "vexcore/storage/RecordStorage.h"
 
 namespace vexcore {
 

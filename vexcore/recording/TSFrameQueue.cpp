@@ -168,9 +168,9 @@ void TSFrameQueue::endGroup() {
 
 void TSFrameQueue::mark(FrameGroup& group) const {
     group.recording = recording_;
-    group.isLocked = group.isLocked || isLocked_;
+    group.block.isLocked |= isLocked_;
     for (const RecordReason& reason : reasons_) {
-        auto& known = group.reasons;
+        auto& known = group.block.reasons;
         if (std::find(known.begin(), known.end(), reason) == known.end()) known.push_back(reason);
     }
 }
@@ -325,8 +325,6 @@ void TSFrameQueue::recycle(std::unique_ptr<FrameGroup> group) {
     size_ -= group->size;
     group->size = 0;
     group->pictures = group->recording = 0;
-    group->reasons.clear();
-    group->isLocked = false;
     group->block = {};
     spare_ = std::move(group);
 }

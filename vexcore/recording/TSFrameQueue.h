@@ -10,8 +10,7 @@
 
 #include "vexcore/media/IAVDataPackager.h"
 #include "vexcore/recording/StreamWatch.h"
-#include "vexcore/storage/RecordReason.h"
-#include "vexcore/storage/RecordStorage.h"
+#include "vexcore/storage/IRecordStorage.h"
 
 namespace vexcore {
 
@@ -23,8 +22,6 @@ std::size_t frameQueueMemorySize(int cameras);
 struct FrameGroup {
     RecordBlock block;
     int recording = 0;  // the one that it belongs to
-    std::vector<RecordReason> reasons;
-    bool isLocked = false;
 
     std::shared_ptr<std::uint8_t[]> memory;
     std::size_t capacity = 0, size = 0;

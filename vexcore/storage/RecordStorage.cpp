@@ -119,8 +119,8 @@ int RecordStorage::startFile(const RecordBlock& block) {
 int RecordStorage::store(const RecordBlock& block) {
     if (writer_ == nullptr) return Result::RecordNotOpen;
     const auto size = static_cast<std::int64_t>(block.packets.size());
-    const RecordStretch stretch{lastVideoSecond_, block.seconds, size,        block.isVideo,
-                                block.isKey,      isLocked_,     block.alarms};
+    RecordStretch stretch{lastVideoSecond_, block.seconds, size, block.isVideo, block.isKey, block.isLocked, {}};
+    for (const RecordReason& reason : block.reasons) stretch.alarms.add(reason.majorType, reason.minorType);
     const RecordDirectory::Waiting waiting(*directory_);
     const std::int64_t begin = quenor::Clock::steady();
     const int result = writer_->write(block.packets, stretch);

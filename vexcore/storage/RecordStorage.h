@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 
+#include "vexcore/storage/IRecordStorage.h"
 #include "vexcore/storage/RecordDirectories.h"
 #include "vexcore/storage/WastedFiles.h"
 
@@ -17,34 +18,17 @@ public:
     virtual bool continueAt(std::int64_t time) = 0;
 };
 
-/// What the queue hands over at once: the packets of one or more frames, the first one a key picture as a rule.
-struct RecordBlock {
-    Bytes packets;
-    std::int64_t time = 0;  // of the first frame, microseconds
-    int seconds = 0;        // how long it lasts
-    bool isVideo = true;
-    bool isKey = false;
-    bool startsFile = false;  // it doesn't go on where the last one ended
-    bool continues = false;   // it does, though the storage may have been closed in between
-    int timeZone = 0, daylightSaving = 0;
-    int width = 0, height = 0, encoderType = 255;
-    AlarmMarks alarms;
-};
-
 /// Stores what one camera sends, in as many files as it takes. One thread writes; `close` may come from another.
-class RecordStorage {
+class RecordStorage : public IRecordStorage {
 public:
     RecordStorage(RecordDirectories& directories, HeldFrames& held) : directories_(directories), held_(held) {}
-    ~RecordStorage() { close(); }
+    ~RecordStorage() override { close(); }
 
     /// Colons in the address become hyphens, as in the names of files.
-    int open(const RecordSource& source, bool isBackup);
-    /// 0 or a record code. -762: the block can't be stored and is to be forgotten; with others it may be tried again.
-    int write(const RecordBlock& block);
-    void close();
+    int open(const RecordSource& source, bool isBackup) override;
+    int write(const RecordBlock& block) override;
+    void close() override;
 
-    /// What is written from now on is evidence: no clean-up deletes it.
-    void setLocked(bool locked) { isLocked_ = locked; }
     std::int64_t lastVideoSecond() const { return lastVideoSecond_; }
 
 private:
@@ -65,7 +49,6 @@ private:
     std::optional<OldRecord> ended_;  // in that directory, until another file has begun
     WastedFiles wasted_;
     int lastResult_ = 0;  // of a write
-    std::atomic<bool> isLocked_{false};
     std::atomic<std::int64_t> lastVideoSecond_{0};
 };
 

@@ -44,7 +44,7 @@ protected:
         quenor::Settings::instance().logFolder = folder / "log";
         directories.setPolicy({Gate});
         directories.setDirectories({settings()});
-        EXPECT_EQ(storage.open(Gate), 0);
+        EXPECT_EQ(storage.open(Gate, false), 0);
     }
     ~SnapshotStorageTest() override {
         storage.close();
@@ -56,8 +56,16 @@ protected:
         settings.root = disk->root();
         return settings;
     }
+    static RecordBlock block(const std::string& bytes, std::int64_t time,
+                             const std::vector<RecordReason>& reasons = {}) {
+        RecordBlock block;
+        block.packets = bytesOf(bytes);
+        block.time = time;
+        block.reasons = reasons;
+        return block;
+    }
     int store(const std::string& bytes, std::int64_t time, const std::vector<RecordReason>& reasons = {}) {
-        return storage.write(bytesOf(bytes), time, reasons);
+        return storage.write(block(bytes, time, reasons));
     }
     std::vector<std::int64_t> times(const SnapshotQuery& query = {}) const {
         std::vector<StoredSnapshot> found;
@@ -87,7 +95,7 @@ TEST_F(SnapshotStorageTest, KeepsPicturesThatAreFoundAndReadAgain) {
     ASSERT_EQ(store(picture(70'000, 2), Noon * Second + 1'500'000, {{5, 3}}), 0);
     storage.close();
     EXPECT_EQ(store(picture(1), Noon * Second), Result::RecordWriteFailed);
-    ASSERT_EQ(storage.open(Gate), 0);
+    ASSERT_EQ(storage.open(Gate, false), 0);
     ASSERT_EQ(store(picture(30, 3), Noon * Second + 4'000'000, {{1, 2}, {0, 1}, {0, 2}}), 0);
     EXPECT_EQ(files().size(), 1);
 
@@ -134,13 +142,13 @@ TEST_F(SnapshotStorageTest, MakesRoomByTheEarliestAndNeverByWhatIsWritten) {
     const RecordSource other{"yard", "10.0.0.6", 1};
     directories.setPolicy({other});
     SnapshotStorage yard(directories);
-    ASSERT_EQ(yard.open(other), 0);
+    ASSERT_EQ(yard.open(other, false), 0);
     const std::string first = picture(10, 7);
-    ASSERT_EQ(yard.write(bytesOf(first), (Noon - 1000) * Second, {}), 0);  // the earliest, and open
+    ASSERT_EQ(yard.write(block(first, (Noon - 1000) * Second)), 0);  // the earliest, and open
     for (int i = 0; i < 6; ++i) ASSERT_EQ(store(picture(10), (Noon - i) * Second), 0);
     EXPECT_EQ(files().size(), 4);
     EXPECT_THAT(times(), testing::ElementsAre(-1'000'000, -5000, -4000, -3000));  // the last ones came with the search
-    ASSERT_EQ(yard.write(bytesOf(first), Noon * Second, {}), 0);
+    ASSERT_EQ(yard.write(block(first, Noon * Second)), 0);
     std::string read;
     EXPECT_EQ(readSnapshot({disk}, other, Noon * 1000, read), 0);
     EXPECT_EQ(read, first);
@@ -152,9 +160,9 @@ TEST_F(SnapshotStorageTest, DeletesNothingWhereThatDoesNotHelp) {
     std::ofstream(folder / "snapshot/yard_10.0.0.6_1") << "no folder";
     directories.setPolicy({other});
     SnapshotStorage yard(directories);
-    ASSERT_EQ(yard.open(other), 0);
-    for (int i = 0; i < 5; ++i)
-        EXPECT_EQ(yard.write(bytesOf(picture(10)), Noon * Second, {}), Result::RecordIndexCreateFailed);
+    ASSERT_EQ(yard.open(other, false), 0);
+    const std::string one = picture(10);
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(yard.write(block(one, Noon * Second)), Result::RecordIndexCreateFailed);
     EXPECT_EQ(times().size(), 3);  // one made room, before it was known
 }
 
@@ -202,7 +210,7 @@ TEST_F(SnapshotStorageTest, DeletesByAgeOnlyWhatItCanJudge) {
     EXPECT_EQ(times().size(), 1);
     directory->deleteOutdated(Noon + 2 * 86'400 + 1);
     EXPECT_EQ(times().size(), 0);
-    ASSERT_EQ(storage.open(Gate), 0);
+    ASSERT_EQ(storage.open(Gate, false), 0);
     ASSERT_EQ(store(picture(10), Noon * Second), 0);
     storage.close();
     std::filesystem::resize_file(folder / "snapshot/ga,te_1_10.0.0.5_3/2024-01-01/ga,te_1_10.0.0.5_3_2024-01-01.index",

@@ -125,7 +125,7 @@ TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     EXPECT_GT(segments.back().begin, Noon + 200);
 
     // When all is locked, nothing goes and somebody hears of it.
-    recorder->storage.setLocked(true);
+    recorder->isLocked = true;
     int result = 0;
     for (int i = 0; i < 300 && result == 0; ++i) result = recorder->record(1);
     EXPECT_EQ(result, Result::RecordNoRoom);
@@ -137,7 +137,7 @@ TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     for (const auto& segment : segmentsOf(recorder->disks)) EXPECT_TRUE(segment.isLocked || segment.begin < Noon + 20);
     // An application may delete what is locked.
     ASSERT_EQ(deleteRecords(recorder->disks, Gate, {Noon, Noon + 400}), 0);
-    recorder->storage.setLocked(false);
+    recorder->isLocked = false;
     ASSERT_EQ(recorder->storage.open(Gate, false), 0);
     EXPECT_EQ(recorder->record(5), 0);
 }

@@ -60,6 +60,7 @@ public:
             block.width = 640;
             block.height = 480;
             block.encoderType = 1;
+            block.isLocked = isLocked;
             result = storage.write(block);
             if (result == 0) recorded += second.packets;
         }
@@ -70,6 +71,7 @@ public:
     RecordDirectories directories;
     TestCamera camera;
     RecordStorage storage;
+    bool isLocked = false;  // what comes is evidence
     std::string recorded;
     std::vector<std::int64_t> streamTimes;
     std::vector<int> alarms;
