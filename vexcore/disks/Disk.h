@@ -92,5 +92,6 @@ public:
 private:
     const std::string root_;
 };
+using Disks = std::vector<std::shared_ptr<Disk>>;
 
 }  // namespace vexcore

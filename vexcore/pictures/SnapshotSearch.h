@@ -3,7 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "vexcore/storage/RecordTimeline.h"
+#include "vexcore/disks/Disk.h"
+#include "vexcore/storage/RecordChoice.h"
 
 namespace vexcore {
 

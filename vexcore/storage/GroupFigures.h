@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "vexcore/storage/RecordDirectory.h"
-#include "vexcore/storage/RecordTimeline.h"
 
 namespace vexcore {
 

@@ -2,8 +2,8 @@
 
 #include "vexcore/RecordDirInfo.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/storage/DirectorySettings.h"
 #include "vexcore/storage/RecordChoice.h"
-#include "vexcore/storage/RecordDirectory.h"
 
 namespace vexcore {
 

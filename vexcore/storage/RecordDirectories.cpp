@@ -6,8 +6,11 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
+#include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/GroupFigures.h"
+#include "vexcore/storage/IndexedDirectory.h"
+#include "vexcore/storage/PlainDirectory.h"
 #include "vexcore/storage/RecordRoom.h"
 
 namespace vexcore {
@@ -22,6 +25,13 @@ constexpr std::int64_t BetweenSpaceChecks = 120 * Second;
 constexpr int Backup = 4;
 
 }  // namespace
+
+std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& settings) {
+    const auto disk = findDisk(settings.kind, settings.root);
+    if (disk == nullptr || settings.fileSize <= 0) return nullptr;
+    if (settings.kind == DiskKind::Ftp) return std::make_shared<PlainDirectory>(settings, disk);
+    return std::make_shared<IndexedDirectory>(settings, disk);
+}
 
 /// What the thread of a directory does every two seconds.
 void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDeletion) {

@@ -12,6 +12,9 @@
 
 namespace vexcore {
 
+/// A directory for recordings on that kind of disk; null where none can be.
+std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& settings);
+
 /// All places for recordings, or all for pictures. They form groups; a camera is recorded into one group, and its files
 /// take turns on the disks there.
 class RecordDirectories {

@@ -7,14 +7,11 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
-#include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/MountMemory.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/DiskSpaceSummary.h"
-#include "vexcore/storage/IndexedDirectory.h"
-#include "vexcore/storage/PlainDirectory.h"
 
 namespace vexcore {
 namespace {
@@ -30,13 +27,6 @@ constexpr std::size_t FilesPerCamera = 10;
 constexpr std::int64_t SlowWrite = 3 * Second;
 
 }  // namespace
-
-std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& settings) {
-    const auto disk = findDisk(settings.kind, settings.root);
-    if (disk == nullptr || settings.fileSize <= 0) return nullptr;
-    if (settings.kind == DiskKind::Ftp) return std::make_shared<PlainDirectory>(settings, disk);
-    return std::make_shared<IndexedDirectory>(settings, disk);
-}
 
 void RecordDirectory::turn(StorageListener* listener) {
     const std::lock_guard guard(turnMutex_);

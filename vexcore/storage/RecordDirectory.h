@@ -162,7 +162,4 @@ private:
     std::atomic<bool> isSlow_{false};
 };
 
-/// A directory for recordings on that kind of disk; null where none can be.
-std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& settings);
-
 }  // namespace vexcore

@@ -10,8 +10,6 @@
 
 namespace vexcore {
 
-using Disks = std::vector<std::shared_ptr<Disk>>;
-
 /// The cameras that were recorded, each at every address that it had.
 std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras);
 
