@@ -10,7 +10,6 @@ namespace {
 
 constexpr std::int64_t ShortestBackup = 120 * quenor::Second;
 constexpr std::int64_t Settling = 5 * quenor::Second;  // until what waited for the last disk is stored on the next one
-constexpr int BackupAttribute = 4;
 
 }  // namespace
 
@@ -37,7 +36,7 @@ bool BackupServiceListener::follow(const std::vector<DirectorySettings>& disks) 
         if (!disk.takesRecordings()) continue;
         const auto known =
             std::find_if(old.begin(), old.end(), [&](const Place& place) { return place.diskName == disk.diskName; });
-        const bool isBackup = disk.attribute == BackupAttribute;
+        const bool isBackup = disk.isForBackups();
         // Until a disk has said how it is, cameras stay where they are.
         places_.push_back({disk.diskName, disk.group, isBackup, known == old.end() ? !isBackup : known->isUsable});
         hasBackup |= isBackup;

@@ -9,7 +9,6 @@
 namespace vexcore {
 namespace {
 
-constexpr int BackupAttribute = 4;
 constexpr int MostAttempts = 3;  // as the whole disk may fail for a moment
 
 /// Whether somebody still records into it.
@@ -49,7 +48,7 @@ Disks RecordBackup::disks(bool forBackups) const {
     Disks found;
     for (const auto& directory : directories_.directories()) {
         const DirectorySettings settings = directory->settings();
-        const bool isWanted = settings.group == group && (settings.attribute == BackupAttribute) == forBackups;
+        const bool isWanted = settings.group == group && settings.isForBackups() == forBackups;
         if (isWanted && directory->isUsable()) found.emplace_back(directory, &directory->disk());
     }
     return found;

@@ -154,8 +154,7 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     if (source.deviceId.empty() || sourceFolderName(source).empty()) return Result::InvalidDevice;
 
     const int oldGroup = state_->directories.groupOf(source).value_or(policy.getDiskGroupId());
-    state_->directories.setPolicy(
-        {source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays(), policy.getIsRedundancy()});
+    state_->directories.setPolicy({source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays()});
     const auto camera = state_->findOrAdd(named);
     camera->wantAudio(policy.isRecordAudioOpened());
     if (*device.getDeviceIP() != '\0') camera->demand(device, policy.getStreamId());

@@ -20,6 +20,7 @@ struct DirectorySettings {
     std::int64_t fileSize = 128 << 20;
     int alarmThreshold = 0;  // percent that may be full
 
+    bool isForBackups() const { return attribute == 4; }
     bool takesRecordings() const { return isEnabled && attribute != 2 && attribute != 3; }
 };
 

@@ -101,8 +101,8 @@ bool IndexedDirectory::planFiles() {
 /// Where others had filled the disk, there may be room again for what the application allows.
 bool IndexedDirectory::mayHaveMore() {
     const std::int64_t now = quenor::Clock::steady();
-    const bool hasAll = pool_.isMissingFiles() ||
-                        pool_.madeCount() >= std::max<std::int64_t>(filesIn(plannedSpace_, fileSize_), 1);
+    const bool hasAll =
+        pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(filesIn(plannedSpace_, fileSize_), 1);
     if (hasAll || now < nextPlan_) return false;
     nextPlan_ = now + BetweenPlans;
     return true;
@@ -212,7 +212,7 @@ bool IndexedDirectory::reclaim() {
 }
 
 void IndexedDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
-    for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+    for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk_, day, kind);
         const auto entries = index->read();
         // What can't be read of an entry may be what was locked. It counts next time.
@@ -249,7 +249,7 @@ void IndexedDirectory::removeIfEmpty(const RecordDay& day) {
     std::vector<quenor::FolderEntry> files;
     if (!disk_->list(day.folder(), files)) return;
     if (std::any_of(files.begin(), files.end(), [](const auto& file) { return isRecordFile(file.name); })) return;
-    for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+    for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk_, day, kind);
         const auto entries = index->read();
         if (entries == nullptr ? disk_->presenceOf(index->path()) != Disk::Presence::No : !entries->empty()) return;

@@ -22,7 +22,6 @@ using quenor::Second;
 constexpr std::int64_t BusySpeed = 100 << 20;  // bytes a second that are enough for one disk
 constexpr std::int64_t Grace = 60 * Second;    // an application that changes policies may not be done yet
 constexpr std::int64_t BetweenSpaceChecks = 120 * Second;
-constexpr int Backup = 4;
 
 }  // namespace
 
@@ -159,7 +158,7 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
             const DirectorySettings settings = next->settings();
             if (settings.group != policy.group) continue;
             hasGroup = true;
-            if ((settings.attribute == Backup) != isBackup) continue;
+            if (settings.isForBackups() != isBackup) continue;
             // Cameras that begin at the same moment take turns, too.
             if (candidates.empty()) first = (lastUsed_ + i) % count;
             candidates.push_back(next);
@@ -211,7 +210,7 @@ bool RecordDirectories::hasDiskFor(const RecordSource& source, bool isBackup) co
     const auto all = directories();
     return std::any_of(all.begin(), all.end(), [&](const auto& directory) {
         const DirectorySettings settings = directory->settings();
-        return settings.group == group && (settings.attribute == Backup) == isBackup && directory->isUsableNow();
+        return settings.group == group && settings.isForBackups() == isBackup && directory->isUsableNow();
     });
 }
 

@@ -43,9 +43,9 @@ public:
     /// The next turns end soon.
     void stop() { stopped_ = true; }
 
-    /// Whether recordings can be made here: the application allows it, the disk works, and the last turn has prepared
-    /// it. It may be so busy that they wait.
-    bool isUsable() const { return isPrepared_ && disk_->state() == Disk::Usable && settings().isEnabled; }
+    /// Whether recordings can be made here: the disk works, and the last turn has prepared it. It may be so busy that
+    /// they wait.
+    bool isUsable() const { return isPrepared_ && disk_->state() == Disk::Usable; }
     /// Whether they can without waiting for a disk that hangs.
     bool isUsableNow() const { return isUsable() && !isHanging(); }
     virtual bool hasRoom() const = 0;

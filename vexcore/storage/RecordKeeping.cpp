@@ -29,7 +29,7 @@ int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& tim
 }
 
 bool isAnyLocked(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
-    for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
+    for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk, day, kind);
         const auto entries = index->read();
         // One that can't be read may hold something locked.
@@ -46,7 +46,7 @@ bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const Time
     // The mark is there before anything is locked, and until nothing is any more.
     if (locked && disk->open(day.lockMark(), FileUse::Append) == nullptr) return false;
     bool done = true;
-    for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
+    for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk, day, kind);
         if (disk->presenceOf(index->path()) != Disk::Presence::No) done &= index->setLocked(time, locked, count);
     }
@@ -58,7 +58,7 @@ bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const Time
 template <typename Choice>
 bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice isWanted) {
     bool done = true;
-    for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
+    for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk, day, kind);
         const auto entries = index->read();
         if (entries == nullptr) continue;
@@ -84,7 +84,7 @@ bool deleteUnlocked(const std::shared_ptr<Disk>& disk, const RecordDay& day, con
         isGone = isGone || (!entry.isLocked() && disk->makeFolder(bin) && disk->move(day.file(name), bin + "/" + name));
         return isGone;
     };
-    for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
+    for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk, day, kind);
         if (disk->presenceOf(index->path()) == Disk::Presence::Yes && !index->erase(name, moveAway)) return false;
     }
@@ -187,7 +187,7 @@ bool deleteIndexes(const Disks& disks, const CameraChoice& cameras, const std::s
     for (const auto& disk : disks) {
         done &= forEachDay(*disk, cameras, day, day, [&](const RecordDay& place) {
             if (DayIndex::of(disk, place)->isGrowing() || isAnyLocked(disk, place)) return true;
-            for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup, IndexKind::Repaired}) {
+            for (const IndexKind kind : AllIndexes) {
                 const std::string path = place.index(kind);
                 done &= disk->presenceOf(path) == Disk::Presence::No || disk->remove(path);
             }

@@ -52,6 +52,7 @@ std::optional<RecordFileName> parseRecordFileName(const std::string& name, const
 
 /// The three kinds of index that a day may have.
 enum class IndexKind { Main = 0, Backup = 1, Repaired = 3 };
+inline constexpr IndexKind AllIndexes[] = {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup};
 
 /// A camera's day on one disk.
 struct RecordDay {

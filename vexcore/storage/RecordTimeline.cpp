@@ -130,7 +130,7 @@ std::vector<IndexState> RecordTimeline::indexesOf(const std::string& day) const 
             indexes.push_back(stateOfPlainDay(*disk, place));
             continue;
         }
-        for (const IndexKind kind : {IndexKind::Main, IndexKind::Repaired, IndexKind::Backup}) {
+        for (const IndexKind kind : AllIndexes) {
             quenor::FileState state;
             if (disk->presenceOf(place.index(kind), state) != Disk::Presence::Yes) continue;
             indexes.push_back({place.index(kind), state.length, state.modified});

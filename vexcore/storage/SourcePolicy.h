@@ -8,9 +8,8 @@ namespace vexcore {
 struct SourcePolicy {
     RecordSource source;
     int group = 0;
-    bool isCycle = true;       // the earliest make room for new ones
-    int keepDays = 0;          // otherwise they are deleted after so many days; 0 keeps them
-    bool isRedundant = false;  // as the application's policy has it; nothing depends on it
+    bool isCycle = true;  // the earliest make room for new ones
+    int keepDays = 0;     // otherwise they are deleted after so many days; 0 keeps them
 };
 
 }  // namespace vexcore

@@ -33,6 +33,8 @@ public:
     FileCounts fileCounts() const override { return {10, 3}; }
     int createFile(const RecordRequest&, RecordPlace&) override { return -1; }
 
+    void fail() { isPrepared_ = false; }
+
 protected:
     bool maintain() override { return isPrepared_ = disk_->check() == Disk::Usable; }
     void listUnlocked(const RecordDay&, std::vector<OldRecord>&) override {}
@@ -52,12 +54,6 @@ std::shared_ptr<Directory> makeDirectory(const char* disk, int group, int thresh
     const auto directory = std::make_shared<Directory>(settings, total, free);
     directory->turn(nullptr);
     return directory;
-}
-
-void disable(RecordDirectory& directory) {
-    DirectorySettings settings = directory.settings();
-    settings.isEnabled = false;
-    directory.change(settings);
 }
 
 /// Remembers the alarms that it hears.
@@ -99,7 +95,7 @@ TEST(FullDisks, CountAllDirectoriesOfADiskTogether) {
         EXPECT_EQ(told, isFull ? "/a3" : "") << threshold << " " << otherThreshold << " " << otherFree;
     }
     const auto share = makeDirectory("/s", 3, 90, GiB, 0, DiskKind::Share), gone = makeDirectory("/g", 3, 90, GiB, 0);
-    disable(*gone);
+    gone->fail();
     EXPECT_TRUE(findFullDisks({share, gone}).empty());
 }
 
@@ -144,7 +140,7 @@ TEST(GroupFigures, AddUpWhatWorks) {
     clock.advance(300'000'000 - quenor::Clock::steady());  // the recorder has just started
     const DirectoryList all{makeDirectory("/a", 1, 0, 100, 30), makeDirectory("/b", 1, 0, 50, 5),
                             makeDirectory("/c", 2, 0, 1000, 1000), makeDirectory("/d", 1, 0, 1000, 1000)};
-    disable(*all[3]);
+    static_cast<Directory&>(*all[3]).fail();
     for (const auto& directory : all) directory->countWritten(601'000'000, 0);
     clock.advance(601'000'000);
     for (const auto& directory : all) directory->countWritten(0, 0);
