@@ -24,7 +24,7 @@ public:
         const bool isNext = frame.getSequenceId() == std::exchange(number_, frame.getSequenceId()) + 1;
         const std::int64_t step = time + ahead_ - last_;
         if (frame.isKeyFrame()) {
-            const std::int64_t filed = directories_.filingTime(time);
+            const std::int64_t filed = filingTime(time);
             if (filed == time || std::abs(time + ahead_ - filed) > MostDrift) ahead_ = filed - time;
         } else if (step < 0 || (isNext && step > MostDrift)) {
             ahead_ += Picture - step;
@@ -44,6 +44,15 @@ public:
     }
 
 private:
+    /// The camera's, unless that is more than a day off. A recorder whose own clock lies before what it has recorded
+    /// believes the camera.
+    std::int64_t filingTime(std::int64_t cameraTime) const {
+        constexpr std::int64_t Day = quenor::MicrosecondsPerDay;
+        const std::int64_t now = quenor::Clock::localWall();
+        const bool isNear = std::abs(cameraTime - now) <= Day;
+        return isNear || now < directories_.newestDay() * quenor::Second - Day ? cameraTime : now;
+    }
+
     static constexpr std::int64_t MostDrift = 5 * quenor::Second, Picture = 40'000;
 
     const RecordDirectories& directories_;

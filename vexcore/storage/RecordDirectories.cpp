@@ -16,7 +16,6 @@
 namespace vexcore {
 namespace {
 
-using quenor::MicrosecondsPerDay;
 using quenor::Second;
 
 constexpr std::int64_t BusySpeed = 100 << 20;  // bytes a second that are enough for one disk
@@ -232,14 +231,10 @@ void RecordDirectories::resetWriteStates(const std::string& diskName) {
     }
 }
 
-std::int64_t RecordDirectories::filingTime(std::int64_t cameraTime) const {
-    const std::int64_t now = quenor::Clock::localWall();
-    if (std::abs(cameraTime - now) <= MicrosecondsPerDay) return cameraTime;
-    const auto all = directories();
-    const bool isBehind = std::any_of(all.begin(), all.end(), [&](const auto& directory) {
-        return now < directory->newestDay() * Second - MicrosecondsPerDay;
-    });
-    return isBehind ? cameraTime : now;
+std::int64_t RecordDirectories::newestDay() const {
+    std::int64_t newest = 0;
+    for (const auto& directory : directories()) newest = std::max(newest, directory->newestDay());
+    return newest;
 }
 
 }  // namespace vexcore

@@ -60,10 +60,8 @@ public:
     /// Tells of disks of this computer that are fuller than an application wants, each time that it is called.
     void tellFullDisks();
 
-    /// The time by which a picture is filed, in microseconds: its camera's, unless that is more than a day off. A
-    /// recorder whose own clock lies before what it has recorded believes the camera. To be asked before the picture is
-    /// packed, so that the recording holds the same time.
-    std::int64_t filingTime(std::int64_t cameraTime) const;
+    /// The beginning of the last day of which a disk holds recordings, in seconds; 0 without any.
+    std::int64_t newestDay() const;
 
 private:
     struct Place {

@@ -4,6 +4,8 @@
 
 #include <cstdlib>
 
+#include "tests/vexcore/recording/TestDisks.h"
+
 using namespace vexcore;
 using quenor::Second;
 
@@ -27,4 +29,27 @@ TEST(FilingClock, KnowsSummerTimeOfCamerasThatChangeTheirClocksSooner) {
             << c.change << " " << c.recorder << " " << c.camera;
     }
     unsetenv("TZ");
+}
+
+TEST(FilingClock, FilesByTheClockThatIsRight) {
+    quenor::ClockShift clock;
+    clock.setWall(noonOfToday() * Second);
+    const std::int64_t now = quenor::Clock::localWall(), day = quenor::MicrosecondsPerDay;
+    const auto filed = [](const RecordDirectories& directories, std::int64_t time) {
+        AVData picture;
+        picture.setESStreamType(AVData::Video);
+        picture.setFrameType(AVData::IFrame);
+        picture.setTimeStamp(time);
+        return FilingClock(directories).timeOf(picture);
+    };
+    TestDisks disks({"a"});
+    disks.start();
+    EXPECT_EQ(filed(disks.directories, now - day / 2), now - day / 2);
+    EXPECT_NEAR(filed(disks.directories, 0), now, 10 * Second);
+    RecordPlace place;
+    std::shared_ptr<RecordDirectory> directory;
+    const RecordSource source = sourceOf(disks.addCamera(1));
+    ASSERT_EQ(disks.directories.createFile({source, now / Second}, false, place, directory), 0);
+    clock.setWall(0);  // the recorder has lost its clock
+    EXPECT_EQ(filed(disks.directories, now), now);
 }

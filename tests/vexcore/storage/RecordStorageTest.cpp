@@ -513,17 +513,7 @@ TEST_F(RecordStorageTest, ClearsADeviceAndUsesItsRoomAgain) {
     EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3_move"));
 }
 
-TEST_F(RecordStorageTest, FilesByTheClockThatIsRight) {
-    quenor::ClockShift clock;
-    const auto recorder = start(5, {Gate}, {"a"});
-    clock.setWall(Noon * 1'000'000);
-    const std::int64_t now = quenor::Clock::localWall(), day = 86'400'000'000;
-    EXPECT_EQ(recorder->directories.filingTime(now - day / 2), now - day / 2);
-    EXPECT_NEAR(recorder->directories.filingTime(0), now, 10'000'000);
-    recorder->camera.setTime(now / 1'000'000);
-    ASSERT_EQ(recorder->record(3), 0);
-    clock.setWall(0);  // the recorder has lost its clock, and then is started anew
-    EXPECT_EQ(recorder->directories.filingTime(now), now);
-    const auto again = start(5, {Gate}, {"a"});
-    EXPECT_EQ(again->directories.filingTime(now), now);
+TEST_F(RecordStorageTest, KnowsItsNewestDayWhenItIsStartedAnew) {
+    ASSERT_EQ(start(5, {Gate}, {"a"})->record(3), 0);
+    EXPECT_EQ(start(5, {Gate}, {"a"})->directories.newestDay(), parseDayName(dayName(Noon)));
 }
