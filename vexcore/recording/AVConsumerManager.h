@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "base/thread/ListenerSlot.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/IDataResourceManager.h"
 #include "vexcore/IRecordStateListener.h"
 #include "vexcore/recording/RecordedCamera.h"

@@ -45,9 +45,8 @@ bool BackupServiceListener::follow(const std::vector<DirectorySettings>& disks) 
 }
 
 int BackupServiceListener::onAlarm(const AlarmInfoEx& alarm) {
-    const bool isLate = alarm.getMajorType() == RecorderAlarm::OfCamera &&
-                        std::string_view(alarm.getSourceName()) == "TSFrameQueueAlarm";
-    if (!isLate) return 0;
+    if (alarm.getMajorType() != RecorderAlarm::OfCamera || alarm.getMinorType() != RecorderAlarm::PicturesLost)
+        return 0;
     const std::lock_guard guard(mutex_);
     const bool hasBackup =
         std::any_of(places_.begin(), places_.end(), [](const Place& place) { return place.isBackup; });

@@ -10,8 +10,8 @@
 #include <vector>
 
 #include "base/thread/GThread.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/recording/BackupServiceManager.h"
-#include "vexcore/storage/TSFrameQueueAlarm.h"
 
 namespace vexcore {
 

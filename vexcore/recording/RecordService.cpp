@@ -22,12 +22,9 @@ void note(StoringJob& job, const char* change, const Reasons& reasons, const Rea
 
 RecordService::RecordService(const RecordInfo& source, RecordDirectories& directories, RecordThreads& threads,
                              RecordNotices& notices, std::size_t memory, TSFrameQueue::Frames frames)
-    : notices_(notices),
-      clock_(directories),
+    : clock_(directories),
       threads_(threads),
       job_(std::make_shared<StoringJob>(source, directories, notices, memory, frames)) {
-    overflow_.setRecordInfo(source);
-    overflow_.setListener(this);
     threads.add(job_);
 }
 
@@ -51,7 +48,7 @@ int RecordService::file(const Frame& frame) {
         job_ = job = next;
     }
     const int result = job->queue().push(filed);
-    overflow_.check(frame, result);
+    if (overflow_.check(frame, result)) job->tellLoss();
     if (job->queue().takeNews()) job->wake();
     return result;
 }
@@ -83,10 +80,5 @@ void RecordService::recordToBackup(bool on) { job()->recordToBackup(on); }
 int RecordService::getState() const { return hasReason_ ? job()->state() : StoringJob::Idle; }
 
 RecordServiceStatus RecordService::getStatus() const { return job()->status(); }
-
-int RecordService::onAlarm(const AlarmInfoEx& alarm) {
-    notices_.postAlarm(alarm);
-    return 0;
-}
 
 }  // namespace vexcore

@@ -14,15 +14,15 @@
 #include "vexcore/recording/RecordNotices.h"
 #include "vexcore/recording/RecordThreads.h"
 #include "vexcore/recording/TSFrameQueue.h"
+#include "vexcore/recording/TSFrameQueueAlarm.h"
 #include "vexcore/storage/RecordReason.h"
-#include "vexcore/storage/TSFrameQueueAlarm.h"
 
 namespace vexcore {
 
 class StoringJob;
 
 /// Records one camera: keeps its last seconds and stores them while there is a reason. No call waits for a disk.
-class RecordService : private IAlarmListenerEx {
+class RecordService {
 public:
     /// What it borrows has to outlive the threads. So many bytes of frames may wait in any case. A program that wants
     /// the pictures of an MJPEG stream one by one says so, and gives directories for pictures; the library only
@@ -31,7 +31,7 @@ public:
                   RecordNotices& notices, std::size_t memory = frameQueueMemorySize(32),
                   TSFrameQueue::Frames frames = TSFrameQueue::Frames::Packed);
     /// Ends the recording; the threads store the rest of it.
-    ~RecordService() override;
+    ~RecordService();
     RecordService(const RecordService&) = delete;
     RecordService& operator=(const RecordService&) = delete;
 
@@ -63,9 +63,7 @@ private:
     template <class Frame>
     int file(const Frame& frame);
     std::shared_ptr<StoringJob> job() const;
-    int onAlarm(const AlarmInfoEx& alarm) override;
 
-    RecordNotices& notices_;
     FilingClock clock_;
     TSFrameQueueAlarm overflow_;
     RecordThreads& threads_;

@@ -5,7 +5,6 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
-#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/pictures/SnapshotStorage.h"
@@ -182,7 +181,7 @@ int StoringJob::store(FrameGroup& group) {
 
 void StoringJob::succeed() {
     nextTry_ = failingSince_ = 0;
-    lastAlarm_ = Nothing;
+    hasToldEnd_ = false;
     toldFailures_.clear();
     state_ = Writing;
     logOnce(0, "write record data succeed");
@@ -208,7 +207,7 @@ void StoringJob::changeRecording(int next) {
         lacksRoom_ = false;
         toldFailures_.clear();
         log_.logResult(0, "stop record succeed");
-        raiseAlarm(RecorderAlarm::RecordingEnded);
+        if (!std::exchange(hasToldEnd_, true)) postAlarm(RecorderAlarm::RecordingEnded);
         notices_.postState(source(), Idle);
     }
     lastLogged_ = Nothing;
@@ -238,11 +237,6 @@ RecordInfo StoringJob::source() const {
     return source_;
 }
 
-/// Once for each type, until something was written again.
-void StoringJob::raiseAlarm(int type) {
-    if (std::exchange(lastAlarm_, type) != type) postAlarm(type);
-}
-
 void StoringJob::postAlarm(int type, const std::string& description) const {
     const RecordInfo source = this->source();
     AlarmInfoEx alarm;
@@ -252,7 +246,7 @@ void StoringJob::postAlarm(int type, const std::string& description) const {
     alarm.setDeviceId(source.getDeviceId());
     alarm.setDeviceIP(source.getDeviceIP());
     alarm.setSourceId(std::to_string(source.getCameraId()).c_str());
-    alarm.setSourceName("Record");
+    alarm.setSourceName(type == RecorderAlarm::PicturesLost ? "TSFrameQueueAlarm" : "Record");
     alarm.setDescription(description.c_str());
     notices_.postAlarm(alarm);
 }

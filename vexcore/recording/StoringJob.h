@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/log/ModuleLog.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/recording/RecordAbnormalDetection.h"
 #include "vexcore/recording/RecordNotices.h"
@@ -32,6 +33,8 @@ public:
     void setAddress(const std::string& ip);
     /// The device calls itself by that id. Any thread may say so.
     void tellOtherDevice(const std::string& id) const;
+    /// Pictures are lost, as the queue is full. Any thread may say so.
+    void tellLoss() const { postAlarm(RecorderAlarm::PicturesLost); }
     /// A line for the camera's log, which is written later: whoever has it waits for no disk.
     void note(std::string line);
     /// Whether the camera is lost: what still waits is stored then, but nobody is told that it is being recorded. Nor
@@ -66,7 +69,6 @@ private:
 
     RecordInfo source() const;
     void tellState(int state) const;
-    void raiseAlarm(int type);
     void postAlarm(int type, const std::string& description = {}) const;
     void logOnce(int result, const std::string& text);
     void logQueue();
@@ -94,7 +96,8 @@ private:
     bool lacksPictures_ = false;                                  // what the next ones build on wasn't stored
     std::int64_t lastData_ = 0, nextTry_ = 0, failingSince_ = 0;  // on the steady clock
     static constexpr int Nothing = 0xFFFFFF;
-    int lastAlarm_ = Nothing, lastLogged_ = Nothing;
+    int lastLogged_ = Nothing;
+    bool hasToldEnd_ = false;     // since something was written last
     std::set<int> toldFailures_;  // the codes since something was written last
     struct {
         int writes = 0;

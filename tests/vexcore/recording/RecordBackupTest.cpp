@@ -192,7 +192,7 @@ TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {
     full.setMajorType(5);
     full.setDeviceId("gate_1");
     full.setSourceId("3");
-    full.setSourceName("TSFrameQueueAlarm");
+    full.setMinorType(RecorderAlarm::PicturesLost);
     listener.onAlarm(full);
     listener.turn(124 * Second);
     EXPECT_EQ(heard.size(), 2) << "still from the backup disk";

@@ -8,6 +8,7 @@
 
 #include "platform/DiskFault.h"
 #include "tests/vexcore/recording/TestDisks.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/media/TransportReader.h"
 #include "vexcore/pictures/SnapshotDirectory.h"
 #include "vexcore/pictures/SnapshotSearch.h"
@@ -210,7 +211,7 @@ TEST(RecordService, TriesAgainWhenNoDiskWorks) {
     disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
     EXPECT_THAT(disks.alarms(), ElementsAre(9, 11));
-    EXPECT_EQ(disks.descriptions().front(), "-768 hasn't find useable dir");
+    EXPECT_STREQ(disks.firstAlarm().getDescription(), "-768 hasn't find useable dir");
     std::ostringstream log;
     log << std::ifstream(disks.folder / "log/RecordService.log").rdbuf();
     EXPECT_THAT(log.str(), testing::HasSubstr("[gate_1] set MajorBurst(0),MinorBurst(0) size[1]"));
@@ -236,7 +237,7 @@ TEST(RecordService, TellsOnceThatADiskIsFull) {
     disks.directories.directories().front()->turn(&disks);
     const auto told = disks.diskAlarms();
     EXPECT_EQ(std::count(told.begin(), told.end(), RecorderAlarm::DiskFull), 1);
-    EXPECT_EQ(disks.descriptions().front(), "-756 clear space failed");
+    EXPECT_STREQ(disks.firstAlarm().getDescription(), "-756 clear space failed");
 }
 
 TEST(RecordService, KeepsADiskThatMadeAllCamerasWaitOnce) {
@@ -410,8 +411,11 @@ TEST(RecordService, RaisesAnAlarmWhenADiskIsTooSlow) {
         camera.service->setReasons({ByPlan}, false);
         EXPECT_EQ(camera.send(5 * 25), 0);
         EXPECT_THAT(disks.alarms(), testing::IsEmpty());
+        camera.service->setAddress("10.0.0.6");
         EXPECT_GT(camera.send(5 * 25), 0);
         EXPECT_THAT(disks.alarms(), Contains(1));
+        EXPECT_STREQ(disks.firstAlarm().getDeviceIP(), "10.0.0.6");
+        EXPECT_NE(disks.firstAlarm().getAlarmTime(), 0);
     }
     camera.awaitDisk();
     EXPECT_LT(camera.send(2 * 25), 25);  // goes on with the next key picture

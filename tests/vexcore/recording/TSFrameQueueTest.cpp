@@ -10,6 +10,7 @@
 #include "tests/vexcore/recording/TestPictures.h"
 #include "vexcore/AVDataEX.h"
 #include "vexcore/media/TransportReader.h"
+#include "vexcore/recording/TSFrameQueueAlarm.h"
 
 using namespace vexcore;
 using testing::IsEmpty;
@@ -289,4 +290,25 @@ TEST_F(TSFrameQueueTest, GoesOnInTheTimeOfAFile) {
         // The gap takes no time but what is missing to a whole second. The file may be longer than its index says.
         EXPECT_EQ(frame.time, 102 * 90'000 + i * 3600) << i;
     }
+}
+
+TEST(TSFrameQueueAlarm, RisesWhenTwoKeyFramesInARowFindNoRoom) {
+    TSFrameQueueAlarm alarm;
+    AVData key, picture, sound;
+    key.setESStreamType(AVData::Video);
+    key.setFrameType(AVData::IFrame);
+    picture.setESStreamType(AVData::Video);
+    picture.setFrameType(AVData::PFrame);
+    sound.setESStreamType(AVData::Audio);
+    sound.setFrameType(AVData::IFrame);
+
+    EXPECT_FALSE(alarm.check(key, -2));
+    EXPECT_FALSE(alarm.check(picture, 0));  // it found room in between
+    EXPECT_FALSE(alarm.check(key, -2));
+    EXPECT_FALSE(alarm.check(picture, -2));
+    EXPECT_FALSE(alarm.check(sound, -2));
+    EXPECT_FALSE(alarm.check(sound, 0));
+    EXPECT_FALSE(alarm.check(key, -1));
+    EXPECT_TRUE(alarm.check(key, -2));
+    EXPECT_FALSE(alarm.check(key, -2));
 }

@@ -63,7 +63,7 @@ public:
     void postAlarm(const AlarmInfoEx& alarm) override {
         {
             const std::lock_guard guard(mutex_);
-            descriptions_.push_back(alarm.getDescription());
+            wholeAlarms_.push_back(alarm);
         }
         add(alarms_, alarm.getMinorType());
     }
@@ -76,9 +76,9 @@ public:
     std::vector<int> states() const { return copyOf(states_); }
     std::vector<int> alarms() const { return copyOf(alarms_); }
     std::vector<int> diskAlarms() const { return copyOf(diskAlarms_); }
-    std::vector<std::string> descriptions() const {
+    AlarmInfoEx firstAlarm() const {
         const std::lock_guard guard(mutex_);
-        return descriptions_;
+        return wholeAlarms_.front();
     }
 
     const TempFolder folder;
@@ -106,7 +106,7 @@ private:
     mutable std::mutex mutex_;
     std::condition_variable changed_;
     std::vector<int> states_, alarms_, diskAlarms_;
-    std::vector<std::string> descriptions_;  // of the alarms
+    std::vector<AlarmInfoEx> wholeAlarms_;
 };
 
 }  // namespace vexcore

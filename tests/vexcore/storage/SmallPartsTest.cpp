@@ -10,7 +10,6 @@
 #include "vexcore/storage/FileLockConfigureParser.h"
 #include "vexcore/storage/RecordDirWriteState.h"
 #include "vexcore/storage/RecordPool.h"
-#include "vexcore/storage/TSFrameQueueAlarm.h"
 
 using namespace vexcore;
 
@@ -100,37 +99,4 @@ TEST(RecordPool, GivesItsFilesOtherNumbers) {
     EXPECT_TRUE(pool.renumber(8));
     EXPECT_EQ(names(), (Names{"A_1", "A_00002", "A_00003", "A_00008", "B_7"}));
     EXPECT_EQ(pool.madeCount(), 8);
-}
-
-TEST(TSFrameQueueAlarm, RisesWhenTwoKeyFramesInARowFindNoRoom) {
-    struct Listener : IAlarmListenerEx {
-        int onAlarm(const AlarmInfoEx& alarm) override {
-            told += std::to_string(alarm.getMajorType()) + " " + alarm.getDeviceId() + " " + alarm.getDeviceIP() + " " +
-                    alarm.getSourceId() + " " + alarm.getSourceName();
-            return 0;
-        }
-        std::string told;
-    } listener;
-    TSFrameQueueAlarm alarm;
-    alarm.setRecordInfo({"gate", "10.0.0.5", 3});
-    alarm.setListener(&listener);
-    AVData key, picture, sound;
-    key.setESStreamType(AVData::Video);
-    key.setFrameType(AVData::IFrame);
-    picture.setESStreamType(AVData::Video);
-    picture.setFrameType(AVData::PFrame);
-    sound.setESStreamType(AVData::Audio);
-    sound.setFrameType(AVData::IFrame);
-
-    EXPECT_FALSE(alarm.check(key, -2));
-    EXPECT_FALSE(alarm.check(picture, 0));  // it found room in between
-    EXPECT_FALSE(alarm.check(key, -2));
-    EXPECT_FALSE(alarm.check(picture, -2));
-    EXPECT_FALSE(alarm.check(sound, -2));
-    EXPECT_FALSE(alarm.check(sound, 0));
-    EXPECT_FALSE(alarm.check(key, -1));
-    EXPECT_EQ(listener.told, "");
-    EXPECT_TRUE(alarm.check(key, -2));
-    EXPECT_EQ(listener.told, "5 gate 10.0.0.5 3 TSFrameQueueAlarm");
-    EXPECT_FALSE(alarm.check(key, -2));
 }
