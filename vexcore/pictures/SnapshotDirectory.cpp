@@ -25,7 +25,7 @@ constexpr int MostNames = 100;
 }  // namespace
 
 std::shared_ptr<RecordDirectory> makeSnapshotDirectory(const DirectorySettings& settings) {
-    const auto disk = settings.kind == DiskKind::Ftp ? nullptr : findDisk(settings.kind, settings.root);
+    const auto disk = settings.kind == DiskKind::Ftp ? nullptr : findDisk(settings.kind, settings.diskName);
     if (disk != nullptr) return std::make_shared<SnapshotDirectory>(settings, disk);
     quenor::DebugPrinter::print(1, "%s can't hold pictures\n", withoutAccount(settings.diskName).c_str());
     return nullptr;

@@ -25,7 +25,7 @@ constexpr std::int64_t BetweenSpaceChecks = 120 * Second;
 }  // namespace
 
 std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& settings) {
-    const auto disk = findDisk(settings.kind, settings.root);
+    const auto disk = findDisk(settings.kind, settings.diskName);
     if (disk == nullptr || settings.fileSize <= 0) return nullptr;
     if (settings.kind == DiskKind::Ftp) return std::make_shared<PlainDirectory>(settings, disk);
     return std::make_shared<IndexedDirectory>(settings, disk);
@@ -72,6 +72,7 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
                 return place.directory->settings().root == wanted.root;
             });
             if (known != old.end()) {
+                findDisk(wanted.kind, wanted.diskName);  // tells a share its new password
                 known->directory->change(wanted);
                 places_.push_back(*known);
                 old.erase(known);

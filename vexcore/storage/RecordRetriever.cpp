@@ -41,7 +41,7 @@ public:
         for (const RecordDirInfo& info : infos) {
             Place place;
             place.info = info;
-            if (toSettings(info, place.settings)) place.disk = findDisk(place.settings.kind, place.settings.root);
+            if (toSettings(info, place.settings)) place.disk = findDisk(place.settings.kind, place.settings.diskName);
             if (place.disk != nullptr) {
                 place.watcher = watchers_.start("diskConnectThread", [disk = place.disk] { disk->check(); });
             }

@@ -49,7 +49,7 @@ TEST(ShareDisk, TakesTheMountThatIsThere) {
     const std::string root = findRoot(DiskKind::Share, Name), mount = std::filesystem::temp_directory_path() / "here";
     EXPECT_EQ(root, mount + "/cameras");
     EXPECT_EQ(findDisk(DiskKind::Share, "/tmp"), nullptr);
-    const auto disk = findDisk(DiskKind::Share, root);
+    const auto disk = findDisk(DiskKind::Share, Name);
     ASSERT_NE(disk, nullptr);
     EXPECT_EQ(disk->check(), Disk::Usable);
     EXPECT_EQ(quenor::runProgram("umount", {mount}), 0);
@@ -69,7 +69,7 @@ TEST(ShareDisk, MountsOnlyWithLeaveAndTellsNobodyThePassword) {
     }
     const std::string top = std::filesystem::temp_directory_path();
     quenor::Settings::instance().systemCommands.clear();
-    const auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name));
+    const auto disk = findDisk(DiskKind::Share, Name);
     ASSERT_NE(disk, nullptr);
     EXPECT_EQ(disk->root(), top + "/shares/host/videos/cameras");
     EXPECT_EQ(disk->check(), Disk::Failed);
@@ -89,8 +89,8 @@ TEST(ShareDisk, IsLeftWithItsLastDisk) {
     }
     const std::string top = std::filesystem::temp_directory_path();
     const auto isMounted = [&] { return quenor::isMountedAt("//host/videos", top + "/shares/host/videos"); };
-    auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name));
-    auto other = findDisk(DiskKind::Share, findRoot(DiskKind::Share, "me(p@ss,word)@//host/videos/others"));
+    auto disk = findDisk(DiskKind::Share, Name);
+    auto other = findDisk(DiskKind::Share, "me(p@ss,word)@//host/videos/others");
     ASSERT_TRUE(disk && other && disk->check() == Disk::Usable && other->check() == Disk::Usable);
 
     disk = nullptr;
@@ -107,7 +107,7 @@ TEST(ShareDisk, IsLeftWithItsLastDisk) {
     });
     started.set_value();
     while (isMounted()) std::this_thread::yield();
-    EXPECT_EQ(findDisk(DiskKind::Share, findRoot(DiskKind::Share, Name))->check(), Disk::Usable);
+    EXPECT_EQ(findDisk(DiskKind::Share, Name)->check(), Disk::Usable);
 }
 
 TEST(ShareDisk, TakesACorrectedPasswordAndDoesNotRepeatAWrongOne) {
@@ -118,18 +118,19 @@ TEST(ShareDisk, TakesACorrectedPasswordAndDoesNotRepeatAWrongOne) {
     }
     const std::string top = std::filesystem::temp_directory_path();
     const std::string wrong = "me(wrong)@//host/videos/cameras", right = "me(right)@//host/videos/cameras";
-    const auto disk = findDisk(DiskKind::Share, findRoot(DiskKind::Share, wrong));
+    const auto disk = findDisk(DiskKind::Share, wrong);
     ASSERT_NE(disk, nullptr);
     quenor::ClockShift clock;
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(disk->check(), Disk::Failed);
-        EXPECT_EQ(findRoot(DiskKind::Share, wrong), disk->root());
+        EXPECT_EQ(findDisk(DiskKind::Share, wrong), disk);
     }
     EXPECT_EQ(contentOf(top + "/attempts"), "x\n");
     clock.advance(600'000'000);  // the server may have been off
     EXPECT_EQ(disk->check(), Disk::Failed);
     EXPECT_EQ(contentOf(top + "/attempts"), "x\nx\n");
-    EXPECT_EQ(findRoot(DiskKind::Share, right), disk->root());
+    EXPECT_EQ(findDisk(DiskKind::Share, right), disk);
+    EXPECT_EQ(findRoot(DiskKind::Share, wrong), disk->root());  // only asks
     EXPECT_EQ(disk->check(), Disk::Usable);
 }
 

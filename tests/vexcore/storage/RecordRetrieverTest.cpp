@@ -117,7 +117,7 @@ TEST(RecordRetriever, PlaysTheFilesOfAServerByTheirNames) {
     RecordRetriever::setRecordDirList({directory(3, place)});
     const std::string root = findRoot(DiskKind::Ftp, place);
     std::vector<quenor::FolderEntry> files;
-    ASSERT_TRUE(findDisk(DiskKind::Ftp, root)->list(root + day, files));
+    ASSERT_TRUE(findDisk(DiskKind::Ftp, place)->list(root + day, files));
     ASSERT_EQ(files.size(), 1);
     RecordRetriever retriever;
     ASSERT_EQ(retriever.open(files[0].name.c_str()), 0);
