@@ -65,9 +65,7 @@ bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice 
         for (const IndexEntry& entry : *entries) {
             if (!isWanted(entry)) continue;
             const std::string path = day.file(entry.head.fileName);
-            const std::string bin = RecordPool::binFolder(disk->root());
-            const bool moved = disk->makeFolder(bin) && disk->move(path, bin + "/" + entry.head.fileName);
-            const bool gone = moved || disk->presenceOf(path) == Disk::Presence::No;
+            const bool gone = RecordPool::discard(*disk, path) || disk->presenceOf(path) == Disk::Presence::No;
             done &= gone && index->erase(entry.head.fileName);
         }
     }
@@ -78,10 +76,9 @@ bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice 
 /// False for one that isn't there, is locked or in use.
 bool deleteUnlocked(const std::shared_ptr<Disk>& disk, const RecordDay& day, const std::string& name) {
     if (!disk->hasIndexes()) return disk->remove(day.file(name));
-    const std::string bin = RecordPool::binFolder(disk->root());
     bool isGone = false;
     const auto moveAway = [&](const IndexEntry& entry) {
-        isGone = isGone || (!entry.isLocked() && disk->makeFolder(bin) && disk->move(day.file(name), bin + "/" + name));
+        isGone = isGone || (!entry.isLocked() && RecordPool::discard(*disk, day.file(name)));
         return isGone;
     };
     for (const IndexKind kind : AllIndexes) {

@@ -13,6 +13,8 @@ namespace {
 
 constexpr int MostFailures = 2;  // a disk may fail by chance; at the same file again, that one has a fault
 
+std::string binFolder(const std::string& root) { return RecordDay::recordFolder(root) + "/recycleBin"; }
+
 /// The number that a text of digits begins with, -1 without one.
 int leadingNumber(const std::string& text) {
     return text.empty() || text[0] < '0' || text[0] > '9' ? -1 : quenor::leadingInt(text);
@@ -27,7 +29,10 @@ RecordPool::RecordPool(std::shared_ptr<Disk> disk, std::int64_t fileSize, std::s
       emptyFolder_(RecordDay::recordFolder(disk_->root()) + "/empty"),
       binFolder_(binFolder(disk_->root())) {}
 
-std::string RecordPool::binFolder(const std::string& root) { return RecordDay::recordFolder(root) + "/recycleBin"; }
+bool RecordPool::discard(Disk& disk, const std::string& path) {
+    const std::string bin = binFolder(disk.root());
+    return disk.makeFolder(bin) && disk.move(path, bin + path.substr(path.rfind('/')));
+}
 
 /// Empty files are named "owner_00012", those of deleted recordings "00012-dev1_10.0.0.5_3_20240131235959.ts".
 void RecordPool::enter(const std::string& folder, const std::string& name) {
@@ -35,10 +40,8 @@ void RecordPool::enter(const std::string& folder, const std::string& name) {
     const auto failures = failures_.find(path);
     if (failures != failures_.end() && failures->second >= MostFailures) return;
     if (folder == binFolder_) {
-        const std::size_t hyphen = name.find('-');
-        const bool numbered =
-            hyphen >= 5 && hyphen != std::string::npos && name.find_first_not_of("0123456789") == hyphen;
-        const int number = numbered ? leadingNumber(name) : -1;
+        const auto recording = parseRecordFileName(name);
+        const int number = recording ? recording->number : -1;
         if (isRecordFile(name)) bin_.emplace(number, Waiting{path, number});
         return;
     }
@@ -201,9 +204,8 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
 
 bool RecordPool::give(const std::string& path) {
     const std::lock_guard guard(mutex_);
-    const std::string name = path.substr(path.rfind('/') + 1);
-    if (!disk_->move(path, binFolder_ + "/" + name)) return false;
-    enter(binFolder_, name);
+    if (!discard(*disk_, path)) return false;
+    enter(binFolder_, path.substr(path.rfind('/') + 1));
     count();
     return true;
 }

@@ -50,7 +50,8 @@ public:
     int take(const std::function<std::string(int number)>& path);
     /// Takes a recording back, which keeps its name. False while somebody plays or records it.
     bool give(const std::string& path);
-    static std::string binFolder(const std::string& root);
+    /// The same for somebody who has no pool: whoever has one finds the file there.
+    static bool discard(Disk& disk, const std::string& path);
 
     /// How many recordings may still be made.
     int freeCount() const { return free_; }
