@@ -87,13 +87,8 @@ int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
                             std::unique_ptr<RecordWriter>& writer) const {
     writer = nullptr;
     const IndexHead& head = file.entry->head;
-    RecordRequest request{parseSourceFolder(file.day.source).value_or(source_),
-                          head.beginTime + item.time,
-                          head.timeZone,
-                          head.daylightSaving,
-                          head.width,
-                          head.height,
-                          head.encoderType};
+    RecordRequest request{parseSourceFolder(file.day.source).value_or(source_), head.beginTime + item.time,
+                          head.timeZone, head.daylightSaving, head.stream};
     request.isCopy = true;
     RecordPlace place;
     std::shared_ptr<RecordDirectory> directory;

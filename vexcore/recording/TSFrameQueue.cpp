@@ -145,9 +145,7 @@ void TSFrameQueue::beginGroup(const AVDescription& frame, std::size_t size) {
     if (block.isVideo) watch_.endBreak();
     block.timeZone = frame.getTimeZone();
     block.daylightSaving = frame.getDaylightSavingTime();
-    block.width = frame.getImageWidth();
-    block.height = frame.getImageHeight();
-    block.encoderType = frame.getEncoderType();
+    block.stream = {frame.getImageWidth(), frame.getImageHeight(), frame.getEncoderType()};
     group->arrival = quenor::Clock::steady();
     group->streamTime = streamTime_;
     group->shift = shift_;

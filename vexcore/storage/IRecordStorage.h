@@ -2,7 +2,8 @@
 
 #include <vector>
 
-#include "vexcore/media/TransportPacket.h"
+#include "vexcore/media/Bytes.h"
+#include "vexcore/storage/IndexCodec.h"
 #include "vexcore/storage/RecordNames.h"
 #include "vexcore/storage/RecordReason.h"
 
@@ -18,7 +19,7 @@ struct RecordBlock {
     bool startsFile = false;  // it doesn't go on where the last one ended
     bool continues = false;   // it does, though the storage may have been closed in between
     int timeZone = 0, daylightSaving = 0;
-    int width = 0, height = 0, encoderType = 255;
+    StreamAttributes stream;
     std::vector<RecordReason> reasons;
     bool isLocked = false;  // evidence: no clean-up deletes it
 };

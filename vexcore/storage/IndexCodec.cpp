@@ -45,9 +45,9 @@ std::optional<IndexHead> parseHead(Bytes frame) {
     head.timeZone = fields[1] >> 4;
     head.daylightSaving = fields[1] & 15;
     head.beginTime = static_cast<std::int64_t>(readNumber(fields, 2, 8));
-    head.width = static_cast<int>(readNumber(fields, 10, 2));
-    head.height = static_cast<int>(readNumber(fields, 12, 2));
-    head.encoderType = fields[14];
+    head.stream.width = static_cast<int>(readNumber(fields, 10, 2));
+    head.stream.height = static_cast<int>(readNumber(fields, 12, 2));
+    head.stream.encoderType = fields[14];
     head.version = fields[15];
     return head;
 }
@@ -197,9 +197,9 @@ std::string encodeIndexHead(const IndexHead& head) {
     std::string payload = head.fileName + ',';
     appendNumber(payload, (head.timeZone & 15) << 4 | (head.daylightSaving & 15), 1);
     appendNumber(payload, static_cast<std::uint64_t>(head.beginTime), 8);
-    appendNumber(payload, head.width, 2);
-    appendNumber(payload, head.height, 2);
-    appendNumber(payload, head.encoderType, 1);
+    appendNumber(payload, head.stream.width, 2);
+    appendNumber(payload, head.stream.height, 2);
+    appendNumber(payload, head.stream.encoderType, 1);
     appendNumber(payload, head.version, 1);
     appendNumber(payload, 0, 5);
     const std::string frame = encodeIndexFrame(payload);

@@ -17,15 +17,20 @@ namespace vexcore {
 
 constexpr std::uint8_t IndexLockBit = 0x08;  // of the byte at an item's place
 
+/// What all pictures of a file have in common.
+struct StreamAttributes {
+    int width = 0, height = 0;
+    int encoderType = 255;
+    bool operator==(const StreamAttributes&) const = default;
+};
+
 /// What the head of an entry tells of its file.
 struct IndexHead {
     std::string fileName;
     std::int64_t beginTime = 0;
     int timeZone = 0;
     int daylightSaving = 0;
-    int width = 0;
-    int height = 0;
-    int encoderType = 255;
+    StreamAttributes stream = {};
     int version = 3;
 };
 

@@ -131,8 +131,7 @@ std::optional<IndexEntry> IndexedDirectory::lastEntry(const RecordRequest& reque
     if (entries == nullptr || entries->empty()) return std::nullopt;
     const IndexEntry& last = entries->back();
     const IndexHead& head = last.head;
-    const bool fits = head.version == 3 && head.encoderType == request.encoderType && head.width == request.width &&
-                      head.height == request.height && !last.isBroken &&
+    const bool fits = head.version == 3 && head.stream == request.stream && !last.isBroken &&
                       last.dataSize() < StorageParams::instance().limitOf(fileSize_) &&
                       last.endTime() - 1 <= request.time;
     // Somebody may still be closing it.
@@ -183,9 +182,7 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
             return 0;
         }
     }
-    place.head = {
-        "", request.time, request.timeZone, request.daylightSaving, request.width, request.height, request.encoderType,
-        3};
+    place.head = {"", request.time, request.timeZone, request.daylightSaving, request.stream};
     const int taken = pool_.take([&](int number) {
         nameFile(place, recordFileName(folder, request.time, number));
         return place.path();

@@ -148,11 +148,7 @@ private:
             giveBack_(head.fileName);
             return true;
         }
-        if (stream.attributes().width != 0) {
-            head.encoderType = stream.attributes().encoderType;
-            head.width = stream.attributes().width;
-            head.height = stream.attributes().height;
-        }
+        if (stream.attributes().width != 0) head.stream = stream.attributes();
         head.version = 3;
         IndexWriter writer(target);
         if (!writer.begin(head)) return false;

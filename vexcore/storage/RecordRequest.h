@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "vexcore/storage/IndexCodec.h"
 #include "vexcore/storage/OldRecord.h"
 
 namespace vexcore {
@@ -15,7 +16,7 @@ struct RecordRequest {
     RecordSource source;
     std::int64_t time = 0;
     int timeZone = 0, daylightSaving = 0;
-    int width = 0, height = 0, encoderType = 255;
+    StreamAttributes stream = {};
     bool mayContinue = false;  // the last file may go on
     bool isCopy = false;       // of another recording; the day keeps an index of its own for copies
     /// Where that last file lies. Null is anywhere.

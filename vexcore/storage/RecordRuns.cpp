@@ -29,8 +29,8 @@ void addRuns(const IndexEntry& entry, RecordRuns& runs) {
             last->end = std::max(last->end, end);
             last->size += item.size;
         } else {
-            runs.push_back(
-                {begin, end, item.size, item.alarms, static_cast<std::uint8_t>(entry.head.encoderType), item.isLocked});
+            runs.push_back({begin, end, item.size, item.alarms,
+                            static_cast<std::uint8_t>(entry.head.stream.encoderType), item.isLocked});
         }
     }
 }

@@ -83,8 +83,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
         return Result::RecordFrameDropped;
     }
     needsFile_ = true;
-    RecordRequest request{source_,     lastVideoSecond_, block.timeZone,    block.daylightSaving,
-                          block.width, block.height,     block.encoderType, mayContinue_};
+    RecordRequest request{source_, lastVideoSecond_, block.timeZone, block.daylightSaving, block.stream, mayContinue_};
     // Only the camera's newest file may go on. In an older one, this would be played before what came in between.
     if (mayContinue_) request.last = directory_ != nullptr ? directory_ : directories_.lastOf(request);
     request.mayContinue = request.last != nullptr;

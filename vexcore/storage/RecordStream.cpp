@@ -103,7 +103,7 @@ bool RecordStream::read(const std::function<bool(std::int64_t, const RecordStret
                 last.seconds = static_cast<int>(std::clamp<std::int64_t>(next.time - last.time, 0, 3));
             }
             if (next.isKey && hasHead && attributes_.width == 0) {
-                attributes_ = {findEncoderType(frame.streamType), head.imageWidth, head.imageHeight};
+                attributes_ = {head.imageWidth, head.imageHeight, findEncoderType(frame.streamType)};
             }
             const auto begin = begin_ + static_cast<std::int64_t>(frame.begin);
             if (!give(begin)) return false;

@@ -8,13 +8,6 @@ namespace vexcore {
 
 class DiskFile;
 
-/// What the first key picture of a recorded stream tells of all.
-struct StreamAttributes {
-    int encoderType = 255;
-    int width = 0;
-    int height = 0;
-};
-
 /// Reads a recorded stream from a place where a key picture begins, and gives it out as it would have been recorded.
 /// The stream ends where no packet follows: files are longer than what was recorded into them.
 class RecordStream {
@@ -27,6 +20,7 @@ public:
 
     /// Behind the last packet.
     std::int64_t end() const { return end_; }
+    /// As the first key picture tells them; without one there is no width.
     const StreamAttributes& attributes() const { return attributes_; }
 
     /// Where the unbroken run of packets from a place on ends, at the latest at `end`. -1 when the file can't be read.

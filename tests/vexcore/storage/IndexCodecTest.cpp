@@ -30,7 +30,7 @@ TEST(IndexCodec, WritesTheKnownHead) {
     ASSERT_EQ(entries.size(), 1);
     EXPECT_EQ(entries[0].head.fileName, head.fileName);
     EXPECT_EQ(entries[0].head.beginTime, head.beginTime);
-    EXPECT_EQ(entries[0].head.width, 1920);
+    EXPECT_EQ(entries[0].head.stream.width, 1920);
     EXPECT_FALSE(entries[0].isBroken);
     EXPECT_EQ(encodeIndexHead({std::string(230, 'x')}), "");
 }

@@ -27,7 +27,7 @@ protected:
             block.packets = second.bytes();
             block.time = second.stretch.time * 1'000'000;
             block.isKey = block.startsFile = true;
-            block.width = 640 + begin;  // otherwise the last file would go on
+            block.stream.width = 640 + begin;  // otherwise the last file would go on
             EXPECT_EQ(recorder_.storage.write(block), 0);
         }
         recorder_.storage.close();

@@ -92,7 +92,7 @@ protected:
             const TestCamera::Second second = pictures.next();
             RecordBlock block = second.block();
             block.startsFile = true;
-            block.width = 640 + i;
+            block.stream.width = 640 + i;
             result = storage.write(block);
         }
         return result;
@@ -361,7 +361,7 @@ TEST_F(RecordRoomTest, IsThereForTwoFilesOfASecond) {
         const TestCamera::Second second = TestCamera(Noon + 100).next();
         RecordBlock block = second.block();
         block.startsFile = true;
-        block.width = 100 + i;
+        block.stream.width = 100 + i;
         EXPECT_EQ(storage.write(block), 0);
     }
     storage.close();

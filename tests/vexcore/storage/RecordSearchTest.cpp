@@ -23,7 +23,7 @@ protected:
     };
     void record(const std::vector<Piece>& pieces, int encoderType = 1) {
         RecordPlace next = place(Noon + pieces[0].begin, number_++);
-        next.head.encoderType = encoderType;
+        next.head.stream.encoderType = encoderType;
         ASSERT_TRUE(disk_->makeFolder(next.day.folder()));
         const auto index = DayIndex::of(disk_, next.day);
         ASSERT_TRUE(index->create());

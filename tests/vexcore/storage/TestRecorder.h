@@ -57,9 +57,7 @@ public:
         for (int i = 0; i < seconds && result == 0; ++i) {
             const TestCamera::Second second = camera.next();
             RecordBlock block = second.block();
-            block.width = 640;
-            block.height = 480;
-            block.encoderType = 1;
+            block.stream = {640, 480, 1};
             block.isLocked = isLocked;
             result = storage.write(block);
             if (result == 0) recorded += second.packets;
