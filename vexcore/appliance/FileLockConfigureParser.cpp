@@ -1,4 +1,4 @@
-#include "vexcore/storage/FileLockConfigureParser.h"
+#include "vexcore/appliance/FileLockConfigureParser.h"
 
 #include "base/log/LogFileWriter.h"
 #include "base/log/LogFolder.h"

@@ -1,4 +1,4 @@
-#include "vexcore/storage/DeviceSequenceMapManager.h"
+#include "vexcore/appliance/DeviceSequenceMapManager.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "vexcore/disks/DiskCommands.h"
+#include "vexcore/appliance/DiskCommands.h"
 
 #include <algorithm>
 #include <vector>

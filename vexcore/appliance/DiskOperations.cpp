@@ -1,10 +1,10 @@
-#include "vexcore/disks/DiskOperations.h"
+#include "vexcore/appliance/DiskOperations.h"
 
 #include <algorithm>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
-#include "vexcore/disks/DiskCommands.h"
+#include "vexcore/appliance/DiskCommands.h"
 
 namespace vexcore {
 namespace {

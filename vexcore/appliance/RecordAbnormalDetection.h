@@ -5,18 +5,9 @@
 #include <vector>
 
 #include "base/thread/GThread.h"
+#include "vexcore/recording/RecordServiceStatus.h"
 
 namespace vexcore {
-
-/// What a camera's recording tells of itself: the more steps, the more it has done.
-struct RecordServiceStatus {
-    static constexpr int NoData = -14;  // nothing waits for a disk
-
-    std::string deviceId;
-    int cameraId = 0;
-    int state = 0;
-    int steps = 0;
-};
 
 /// Notices when a recording that has work to do does nothing for five seconds, writes that to a log and keeps the
 /// kernel's messages, which may say why. For the program of a recorder that has "/bin/cpDmesg.sh", which would start it

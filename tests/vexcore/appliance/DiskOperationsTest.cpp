@@ -1,4 +1,4 @@
-#include "vexcore/disks/DiskOperations.h"
+#include "vexcore/appliance/DiskOperations.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
-#include "vexcore/recording/RecordAbnormalDetection.h"
+#include "vexcore/appliance/RecordAbnormalDetection.h"
 
 #include <gtest/gtest.h>
 
-#include "vexcore/recording/CMSTSVideoDataProducer.h"
+#include "vexcore/appliance/CMSTSVideoDataProducer.h"
 
 using namespace vexcore;
 

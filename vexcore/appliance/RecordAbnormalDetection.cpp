@@ -1,4 +1,4 @@
-#include "vexcore/recording/RecordAbnormalDetection.h"
+#include "vexcore/appliance/RecordAbnormalDetection.h"
 
 #include <algorithm>
 

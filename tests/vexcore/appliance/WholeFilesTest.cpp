@@ -1,4 +1,4 @@
-#include "vexcore/disks/WholeFiles.h"
+#include "vexcore/appliance/WholeFiles.h"
 
 #include <gtest/gtest.h>
 
