@@ -14,10 +14,10 @@
 #include "platform/Clock.h"
 #include "platform/File.h"
 #include "vexcore/EncoderType.h"
+#include "vexcore/archive/RecordConversion.h"
 #include "vexcore/disks/LocalDisk.h"
 #include "vexcore/recording/RecordService.h"
 #include "vexcore/storage/IndexedDirectory.h"
-#include "vexcore/storage/RecordConversion.h"
 
 using namespace vexcore;
 

@@ -14,9 +14,9 @@
 #include "platform/Process.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/disks/LocalDisk.h"
+#include "vexcore/playback/RecordPlayback.h"
+#include "vexcore/playback/RecordSearch.h"
 #include "vexcore/storage/IndexedDirectory.h"
-#include "vexcore/storage/RecordPlayback.h"
-#include "vexcore/storage/RecordSearch.h"
 #include "vexcore/storage/RecordStorage.h"
 
 using namespace vexcore;

@@ -6,11 +6,11 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/DayWalk.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotIndex.h"
-#include "vexcore/storage/DayWalk.h"
 
 namespace vexcore {
 namespace {

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "vexcore/archive/RecordNames.h"
 #include "vexcore/disks/Disk.h"
-#include "vexcore/storage/RecordNames.h"
 
 namespace vexcore {
 

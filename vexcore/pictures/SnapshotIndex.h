@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "vexcore/archive/IndexCodec.h"
+#include "vexcore/archive/RecordNames.h"
 #include "vexcore/disks/Disk.h"
-#include "vexcore/storage/IndexCodec.h"
-#include "vexcore/storage/RecordNames.h"
 
 namespace vexcore {
 

@@ -5,10 +5,10 @@
 
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/DayWalk.h"
 #include "vexcore/domain/SnapshotName.h"
 #include "vexcore/pictures/SnapshotFiles.h"
 #include "vexcore/pictures/SnapshotIndex.h"
-#include "vexcore/storage/DayWalk.h"
 
 namespace vexcore {
 namespace {

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "vexcore/archive/RecordChoice.h"
 #include "vexcore/disks/Disk.h"
-#include "vexcore/storage/RecordChoice.h"
 
 namespace vexcore {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/TimeUnits.h"
-#include "vexcore/storage/RecordConversion.h"
+#include "vexcore/archive/RecordConversion.h"
 
 namespace vexcore {
 

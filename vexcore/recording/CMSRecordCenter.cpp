@@ -5,8 +5,8 @@
 
 #include "vexcore/RecordPolicyManager.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/RecordConversion.h"
 #include "vexcore/recording/RecordedCamera.h"
-#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 namespace {

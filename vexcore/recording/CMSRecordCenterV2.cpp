@@ -5,9 +5,9 @@
 #include <utility>
 
 #include "vexcore/CMSRecordCenter.h"
+#include "vexcore/archive/RecordConversion.h"
 #include "vexcore/recording/Recorder.h"
 #include "vexcore/session/Errands.h"
-#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 

@@ -4,7 +4,7 @@
 #include <map>
 #include <string>
 
-#include "vexcore/storage/RecordConversion.h"
+#include "vexcore/archive/RecordConversion.h"
 
 namespace vexcore {
 namespace {

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "vexcore/Results.h"
-#include "vexcore/storage/RecordKeeping.h"
+#include "vexcore/playback/RecordKeeping.h"
 
 namespace vexcore {
 namespace {

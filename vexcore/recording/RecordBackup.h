@@ -4,8 +4,8 @@
 #include <map>
 #include <string>
 
+#include "vexcore/playback/RecordTimeline.h"
 #include "vexcore/storage/RecordDirectories.h"
-#include "vexcore/storage/RecordTimeline.h"
 
 namespace vexcore {
 

@@ -7,12 +7,12 @@
 #include "base/net/AddressTool.h"
 #include "base/thread/Singlton.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/RecordConversion.h"
+#include "vexcore/archive/StorageParams.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/recording/DirectoryReport.h"
 #include "vexcore/recording/RecordedCameras.h"
 #include "vexcore/recording/StoringJob.h"
-#include "vexcore/storage/RecordConversion.h"
-#include "vexcore/storage/StorageParams.h"
 
 namespace vexcore {
 namespace {

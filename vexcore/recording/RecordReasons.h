@@ -9,7 +9,7 @@
 #include "vexcore/AlarmRecordPolicy.h"
 #include "vexcore/ManualRecordPolicy.h"
 #include "vexcore/ScheduleRecordPolicy.h"
-#include "vexcore/storage/RecordReason.h"
+#include "vexcore/archive/RecordReason.h"
 
 namespace vexcore {
 

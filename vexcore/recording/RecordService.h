@@ -9,13 +9,13 @@
 #include "vexcore/AVData.h"
 #include "vexcore/AVDataEX.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/archive/RecordReason.h"
 #include "vexcore/recording/FilingClock.h"
 #include "vexcore/recording/RecordNotices.h"
 #include "vexcore/recording/RecordServiceStatus.h"
 #include "vexcore/recording/RecordThreads.h"
 #include "vexcore/recording/TSFrameQueue.h"
 #include "vexcore/recording/TSFrameQueueAlarm.h"
-#include "vexcore/storage/RecordReason.h"
 
 namespace vexcore {
 

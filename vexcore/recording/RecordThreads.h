@@ -8,7 +8,7 @@
 #include <mutex>
 
 #include "platform/ThreadWaker.h"
-#include "vexcore/storage/StorageParams.h"
+#include "vexcore/archive/StorageParams.h"
 
 namespace vexcore {
 

@@ -5,8 +5,8 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
-#include "vexcore/storage/RecordConversion.h"
-#include "vexcore/storage/StorageParams.h"
+#include "vexcore/archive/RecordConversion.h"
+#include "vexcore/archive/StorageParams.h"
 
 namespace vexcore {
 namespace {

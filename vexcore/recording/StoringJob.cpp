@@ -6,10 +6,10 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/RecordConversion.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/pictures/SnapshotStorage.h"
 #include "vexcore/recording/RecordErrorText.h"
-#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 namespace {

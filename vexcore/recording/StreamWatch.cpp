@@ -5,7 +5,7 @@
 #include "base/time/DateTime.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
-#include "vexcore/storage/StorageParams.h"
+#include "vexcore/archive/StorageParams.h"
 
 namespace vexcore {
 namespace {

@@ -2,10 +2,10 @@
 
 #include <vector>
 
+#include "vexcore/archive/IndexCodec.h"
+#include "vexcore/archive/RecordNames.h"
+#include "vexcore/archive/RecordReason.h"
 #include "vexcore/media/Bytes.h"
-#include "vexcore/storage/IndexCodec.h"
-#include "vexcore/storage/RecordNames.h"
-#include "vexcore/storage/RecordReason.h"
 
 namespace vexcore {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "vexcore/storage/DayIndex.h"
+#include "vexcore/archive/DayIndex.h"
 
 namespace vexcore {
 namespace {

@@ -5,10 +5,10 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/DayWalk.h"
+#include "vexcore/archive/RecordRepair.h"
+#include "vexcore/archive/StorageParams.h"
 #include "vexcore/disks/StorageLog.h"
-#include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordRepair.h"
-#include "vexcore/storage/StorageParams.h"
 
 namespace vexcore {
 namespace {

@@ -3,9 +3,9 @@
 #include <atomic>
 #include <mutex>
 
+#include "vexcore/archive/RecordPool.h"
 #include "vexcore/storage/IndexDirManager.h"
 #include "vexcore/storage/RecordDirectory.h"
-#include "vexcore/storage/RecordPool.h"
 
 namespace vexcore {
 

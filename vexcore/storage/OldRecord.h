@@ -4,7 +4,7 @@
 #include <string>
 #include <tuple>
 
-#include "vexcore/storage/RecordNames.h"
+#include "vexcore/archive/RecordNames.h"
 
 namespace vexcore {
 

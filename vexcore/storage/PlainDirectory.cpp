@@ -8,7 +8,7 @@
 #include "platform/Thread.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
-#include "vexcore/storage/DayWalk.h"
+#include "vexcore/archive/DayWalk.h"
 
 namespace vexcore {
 namespace {

@@ -7,10 +7,10 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/DayWalk.h"
 #include "vexcore/disks/MountMemory.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
-#include "vexcore/storage/DayWalk.h"
 #include "vexcore/storage/DiskSpaceSummary.h"
 
 namespace vexcore {

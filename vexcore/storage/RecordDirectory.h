@@ -9,9 +9,9 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "vexcore/archive/DirectorySettings.h"
 #include "vexcore/disks/Disk.h"
 #include "vexcore/storage/ClockWatch.h"
-#include "vexcore/storage/DirectorySettings.h"
 #include "vexcore/storage/EarliestRecords.h"
 #include "vexcore/storage/RecordDirWriteState.h"
 #include "vexcore/storage/RecordRequest.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <optional>
 
-#include "vexcore/storage/IndexCodec.h"
+#include "vexcore/archive/IndexCodec.h"
 #include "vexcore/storage/OldRecord.h"
 
 namespace vexcore {

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <optional>
 
-#include "vexcore/storage/IndexWriter.h"
+#include "vexcore/archive/IndexWriter.h"
 #include "vexcore/storage/OldRecord.h"
 
 namespace vexcore {

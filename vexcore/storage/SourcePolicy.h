@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vexcore/storage/RecordNames.h"
+#include "vexcore/archive/RecordNames.h"
 
 namespace vexcore {
 

@@ -7,7 +7,7 @@
 #include "platform/Clock.h"
 #include "tests/vexcore/recording/TestDisks.h"
 #include "vexcore/media/TransportReader.h"
-#include "vexcore/storage/RecordPlayback.h"
+#include "vexcore/playback/RecordPlayback.h"
 
 using namespace vexcore;
 

@@ -7,9 +7,9 @@
 
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/archive/DayWalk.h"
+#include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/recording/BackupServiceListener.h"
-#include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordKeeping.h"
 
 using namespace vexcore;
 using testing::ElementsAre;

@@ -12,7 +12,7 @@
 #include "vexcore/media/TransportReader.h"
 #include "vexcore/pictures/SnapshotDirectory.h"
 #include "vexcore/pictures/SnapshotSearch.h"
-#include "vexcore/storage/RecordSearch.h"
+#include "vexcore/playback/RecordSearch.h"
 
 using namespace vexcore;
 using quenor::DiskFault;

@@ -11,8 +11,8 @@
 #include "tests/TempFolder.h"
 #include "tests/vexcore/recording/TestPictures.h"
 #include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/archive/RecordConversion.h"
 #include "vexcore/recording/RecordService.h"
-#include "vexcore/storage/RecordConversion.h"
 
 namespace vexcore {
 

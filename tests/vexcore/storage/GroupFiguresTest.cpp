@@ -8,8 +8,8 @@
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
-#include "vexcore/storage/RecordConversion.h"
-#include "vexcore/storage/RecordSearch.h"
+#include "vexcore/archive/RecordConversion.h"
+#include "vexcore/playback/RecordSearch.h"
 
 using namespace vexcore;
 

@@ -10,9 +10,9 @@
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/IAlarmListenerEx.h"
-#include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordKeeping.h"
-#include "vexcore/storage/RecordSearch.h"
+#include "vexcore/archive/DayWalk.h"
+#include "vexcore/playback/RecordKeeping.h"
+#include "vexcore/playback/RecordSearch.h"
 
 using namespace vexcore;
 

@@ -17,9 +17,9 @@
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/disks/TestLogs.h"
 #include "tests/vexcore/storage/TestRecorder.h"
-#include "vexcore/storage/DayWalk.h"
-#include "vexcore/storage/RecordKeeping.h"
-#include "vexcore/storage/RecordSearch.h"
+#include "vexcore/archive/DayWalk.h"
+#include "vexcore/playback/RecordKeeping.h"
+#include "vexcore/playback/RecordSearch.h"
 
 using namespace vexcore;
 

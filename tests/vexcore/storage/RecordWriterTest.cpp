@@ -10,7 +10,7 @@
 #include "platform/DiskFault.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
-#include "vexcore/storage/RecordRepair.h"
+#include "vexcore/archive/RecordRepair.h"
 
 using namespace vexcore;
 

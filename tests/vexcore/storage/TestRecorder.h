@@ -6,9 +6,9 @@
 
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
+#include "vexcore/playback/RecordPlayback.h"
 #include "vexcore/storage/IndexedDirectory.h"
 #include "vexcore/storage/PlainDirectory.h"
-#include "vexcore/storage/RecordPlayback.h"
 #include "vexcore/storage/RecordStorage.h"
 
 namespace vexcore {

@@ -1,0 +1,93 @@
+#include "vexcore/Results.h"
+#include "vexcore/archive/PlainRecords.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "tests/ScriptProgram.h"
+#include "tests/TempFolder.h"
+#include "tests/vexcore/storage/TestCamera.h"
+#include "vexcore/RecordRetriever.h"
+
+using namespace vexcore;
+
+namespace {
+
+constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
+
+std::string segmentsOf(const std::vector<RecordQueryResult>& results) {
+    std::string text;
+    for (const RecordQueryResult& result : results) {
+        for (const RecordTimeSegment& segment : result.getRecordTimeSegment()) {
+            text += std::to_string(segment.getRecordBeginTime() - Noon) + "-" +
+                    std::to_string(segment.getRecordEndTime() - Noon) + " ";
+        }
+    }
+    return text;
+}
+
+}  // namespace
+
+TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
+    const TempFolder folder;
+    const std::string day = folder / "videos/record/gate_10.0.0.5_3/2024-01-01/";
+    std::filesystem::create_directories(day);
+    TestCamera camera(Noon, 20'000);
+    std::vector<std::string> seconds;
+    const auto record = [&](int count) {
+        std::ofstream file(day + recordFileName("gate_10.0.0.5_3", camera.time()), std::ios::binary);
+        for (int i = 0; i < count; ++i) {
+            seconds.push_back(camera.next().packets);
+            file << seconds.back();
+        }
+    };
+    record(100);
+    camera.setTime(Noon + 200);
+    record(10);
+
+    ScriptProgram server("vexcore/disks/ftp_server.py", {folder / ""});
+    RecordDirInfo directory;
+    directory.setDiskType(3);
+    directory.setDiskName(("me(p@ss()@ftp://127.0.0.1:" + server.readLine() + "/videos").c_str());
+    directory.setEnableFlag(true);
+    RecordRetriever::setRecordDirList({directory});
+
+    std::vector<RecordQueryResult> results;
+    EXPECT_EQ(RecordRetriever::query({}, results), 0);
+    EXPECT_EQ(segmentsOf(results), "0-100 200-210 ");
+    RecordQueryCondition part;
+    part.setRecordBeginTime(Noon + 50);
+    part.setRecordEndTime(Noon + 205);
+    EXPECT_EQ(RecordRetriever::queryWithoutIndex(part, results), 0);
+    EXPECT_EQ(segmentsOf(results), "50-100 200-205 ");
+    RecordInfo gate("gate", "", 3);
+    int last = 0;
+    EXPECT_EQ(RecordRetriever::getLastRecordTime(gate, &last), 0);
+    EXPECT_EQ(last, Noon + 210);
+    std::set<std::string> days;
+    EXPECT_EQ(RecordRetriever::queryRecordDays(gate, days), 0);
+    EXPECT_THAT(days, testing::ElementsAre("2024-01-01"));
+
+    gate.setRecordBeginTime(Noon + 70);
+    gate.setRecordEndTime(Noon + 204);
+    RecordRetriever retriever;
+    ASSERT_EQ(retriever.open(gate, true), 0);
+    std::vector<char> piece(seconds[0].size());
+    const auto next = [&] {
+        const int count = retriever.read(piece.data(), static_cast<int>(piece.size()));
+        const std::string bytes(piece.data(), std::max(count, 0));
+        const auto found = std::find(seconds.begin(), seconds.end(), bytes);
+        return count > 0 ? static_cast<int>(found - seconds.begin()) : count;
+    };
+    for (int second = 70; second < 105; ++second) EXPECT_EQ(next(), second);
+    EXPECT_EQ(next(), 0);
+    EXPECT_EQ(retriever.locateTime(Noon + 81), 0);
+    EXPECT_EQ(next(), 81);
+    EXPECT_EQ(retriever.locatePreIFrame(), 0);
+    EXPECT_EQ(next(), 80);
+    EXPECT_EQ(retriever.locateNextIFrame(), 0);
+    EXPECT_EQ(next(), 82);
+    EXPECT_EQ(RecordRetriever::lockRecord(gate), Result::RecordNoRoot);
+}

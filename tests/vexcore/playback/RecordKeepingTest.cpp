@@ -1,0 +1,91 @@
+#include "vexcore/playback/RecordKeeping.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/archive/DayWalk.h"
+#include "vexcore/playback/RecordSearch.h"
+
+using namespace vexcore;
+
+namespace {
+
+const RecordSource Gate{"gate", "10.0.0.5", 3};
+constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
+
+/// A camera that recorded a second at noon, at one, at two and soon after two, each in a file of its own.
+class RecordKeepingTest : public testing::Test {
+protected:
+    RecordKeepingTest() {
+        for (const int begin : {0, 3600, 7200, 7203}) {
+            recorder_.camera.setTime(Noon + begin);
+            const TestCamera::Second second = recorder_.camera.next();
+            RecordBlock block;
+            block.packets = second.bytes();
+            block.time = second.stretch.time * 1'000'000;
+            block.isKey = block.startsFile = true;
+            block.stream.width = 640 + begin;  // otherwise the last file would go on
+            EXPECT_EQ(recorder_.storage.write(block), 0);
+        }
+        recorder_.storage.close();
+    }
+    std::vector<std::string> names() const {
+        std::vector<std::string> names;
+        const auto entries = DayIndex::of(recorder_.disks[0], day_)->read();
+        for (const IndexEntry& entry : *entries) names.push_back(entry.head.fileName);
+        return names;
+    }
+
+    const TempFolder folder_;
+    TestRecorder recorder_{{folder_ / ""}, 20, {Gate}};
+    const Disks& disks_ = recorder_.disks;
+    const RecordDay day_{folder_ / "", sourceFolderName(Gate), "2024-01-01"};
+};
+
+}  // namespace
+
+TEST_F(RecordKeepingTest, DeletesByNamesWhatIsNotLocked) {
+    const auto before = names();
+    ASSERT_EQ(before.size(), 4);
+    ASSERT_EQ(setRecordsLocked(disks_, Gate, {Noon, Noon}, true), 0);
+    EXPECT_FALSE(deleteRecordFiles(disks_, {before[0]}));
+    EXPECT_TRUE(deleteRecordFiles(disks_, {before[1]}));
+    EXPECT_FALSE(deleteRecordFiles(disks_, {before[1]}));
+    EXPECT_FALSE(deleteRecordFiles(disks_, {"../" + before[0]}));
+    EXPECT_EQ(names().size(), before.size() - 1);
+    EXPECT_TRUE(std::filesystem::exists(folder_ / "record/recycleBin/" + before[1]));
+}
+
+TEST_F(RecordKeepingTest, CountsDaysAndFiles) {
+    // The camera was recorded on one day only: the second row is the first day on which it is too old.
+    const std::pair<int, int> days[] = {{3, 0}, {4, 1}, {0, 0}, {-1, 1}};
+    for (const auto& [later, outdated] : days) {
+        std::vector<KeptCamera> cameras{{"gate", 3, 3}, {"gate", 4, 0}};
+        EXPECT_EQ(countOutdatedDays(disks_, Noon + later * 86'400, cameras), 0);
+        EXPECT_EQ(cameras[0].outdatedDays, outdated) << later;
+        EXPECT_EQ(cameras[1].outdatedDays, 0);
+    }
+    EXPECT_EQ(countFiles(*disks_[0]), 4);
+    EXPECT_EQ(countFiles(*disks_[0], "_10.0.0.5_"), 4);
+    EXPECT_EQ(countFiles(*disks_[0], "garden"), 0);
+}
+
+TEST_F(RecordKeepingTest, LooksAfterDaysByHand) {
+    ASSERT_EQ(setRecordsLocked(disks_, Gate, {Noon, Noon}, true), 0);
+    EXPECT_TRUE(deleteIndexes(disks_, {}, "2024-01-01"));
+    EXPECT_TRUE(removeStaleMarks(disks_));
+    EXPECT_TRUE(std::filesystem::exists(day_.index()) && std::filesystem::exists(day_.lockMark()));
+    ASSERT_EQ(setRecordsLocked(disks_, Gate, {Noon, Noon}, false), 0);
+    std::ofstream(day_.lockMark()).close();
+    EXPECT_TRUE(removeStaleMarks(disks_));
+    EXPECT_FALSE(std::filesystem::exists(day_.lockMark()));
+
+    EXPECT_EQ(deleteEarliestHours(disks_, {}, Noon), 0);
+    EXPECT_EQ(deleteEarliestHours(disks_, {}, Noon + 86'400), 3);
+    EXPECT_EQ(names().size(), 1);
+    EXPECT_TRUE(deleteIndexes(disks_, {}, "2024-01-01"));
+    EXPECT_FALSE(std::filesystem::exists(day_.index()));
+}

@@ -1,0 +1,38 @@
+#include "vexcore/playback/RecordRuns.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
+#include "tests/vexcore/storage/TestRecorder.h"
+
+using namespace vexcore;
+
+TEST(RecordRuns, ReadNoIndexAgainThatHasNotChanged) {
+    const RecordSource gate{"gate", "10.0.0.5", 3};
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 8, {gate});
+    const std::int64_t yesterday = quenor::Clock::localWall() / quenor::Second - quenor::SecondsPerDay;
+    recorder.camera.setTime(yesterday / quenor::SecondsPerDay * quenor::SecondsPerDay + 1000);
+    const std::int64_t begin = recorder.camera.time();
+    ASSERT_EQ(recorder.record(5), 0);
+    recorder.storage.close();
+    const std::string day = dayName(begin);
+    const std::string index = RecordDay{folder / "", sourceFolderName(gate), day}.index();
+    const auto anHourAgo = std::filesystem::last_write_time(index) - std::chrono::hours(1);
+    std::filesystem::last_write_time(index, anHourAgo);
+    RecentRuns recent;
+    recent.readNext(recorder.disks);
+
+    RecordTimeline timeline(recorder.disks, gate);
+    ASSERT_TRUE(timeline.load());
+    std::fstream(index, std::ios::in | std::ios::out | std::ios::binary) << std::string(1000, '\xFF');
+    std::filesystem::last_write_time(index, anHourAgo);
+    ASSERT_EQ(findRuns(timeline, day)->size(), 1);
+    EXPECT_EQ(findRuns(timeline, day)->front().end, begin + 5);
+    std::filesystem::last_write_time(index, anHourAgo + std::chrono::seconds(1));
+    EXPECT_TRUE(findRuns(timeline, day)->empty());
+}

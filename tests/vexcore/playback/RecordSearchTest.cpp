@@ -1,0 +1,107 @@
+#include "vexcore/Results.h"
+#include "vexcore/playback/RecordSearch.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/vexcore/storage/RecordTree.h"
+#include "vexcore/archive/IndexWriter.h"
+
+using namespace vexcore;
+
+namespace {
+
+const RecordSource Gate{"dev_1", "10.0.0.5", 3}, Other{"dev_1", "10.0.0.5", 4};
+
+class RecordSearchTest : public RecordTree {
+protected:
+    void TearDown() override {}  // there are indexes only
+
+    /// A file whose stretches last from one second after Noon to another; marks: "a" alarm, "l" locked.
+    struct Piece {
+        int begin, end;
+        const char* marks = "";
+    };
+    void record(const std::vector<Piece>& pieces, int encoderType = 1) {
+        RecordPlace next = place(Noon + pieces[0].begin, number_++);
+        next.head.stream.encoderType = encoderType;
+        ASSERT_TRUE(disk_->makeFolder(next.day.folder()));
+        const auto index = DayIndex::of(disk_, next.day);
+        ASSERT_TRUE(index->create());
+        IndexWriter writer(index);
+        ASSERT_TRUE(writer.begin(next.head));
+        for (const Piece& piece : pieces) {
+            for (int second = piece.begin; second < piece.end; ++second) {
+                RecordStretch stretch{Noon + second, 1, 1880, true, true, *piece.marks == 'l', {}};
+                if (*piece.marks == 'a') stretch.alarms.add(1, 2);
+                ASSERT_TRUE(writer.add(stretch));
+            }
+        }
+        ASSERT_TRUE(writer.finishItem() && writer.closeBlock());
+    }
+    std::string search(RecordQuery query) {
+        std::vector<RecordFindings> found;
+        EXPECT_EQ(searchRecords({disk_}, query, found), 0);
+        std::string text;
+        for (const auto& findings : found) {
+            for (const RecordSegment& s : findings.segments) {
+                text += std::to_string(s.begin - Noon) + "-" + std::to_string(s.end - Noon) +
+                        (s.isAlarm    ? "a"
+                         : s.isLocked ? "l"
+                                      : "") +
+                        " ";
+            }
+        }
+        return text;
+    }
+    int number_ = 0;
+};
+
+}  // namespace
+
+TEST_F(RecordSearchTest, JoinsWhatBelongsTogether) {
+    record({{0, 300}, {303, 600}, {605, 700}});
+    record({{700, 800}}, 2);  // another encoder
+    record({{1000, 1060, "a"}, {1060, 1070}, {1072, 1100, "a"}, {1100, 1130}, {1130, 1140, "l"}});
+    const std::string all = "0-600 605-700 700-800 1000-1100a 1100-1130 1130-1140l ";
+    EXPECT_EQ(search({}), all);
+    EXPECT_EQ(search({.precision = 5}), "0-700 700-800 1000-1100a 1100-1130 1130-1140l ");
+    EXPECT_EQ(search({.onlyAlarms = true}), "1000-1060a 1072-1100a ");
+    EXPECT_EQ(search({.onlyAlarms = true, .alarms = {{1, 3}}}), "");
+    EXPECT_EQ(search({.onlyLocked = true}), "1130-1140l ");
+    EXPECT_EQ(search({.time = {Noon + 600, Noon + 650}}), "605-650 ");
+    EXPECT_EQ(search({.time = {Noon + 20, Noon + 30}}), "20-30 ");
+    EXPECT_EQ(search({.cameras = Gate}), all);
+    EXPECT_EQ(search({.cameras = Other}), "");
+    EXPECT_EQ(search({.precision = 100'000}), "-43200-43199 ");
+    std::vector<RecordFindings> found;
+    EXPECT_EQ(searchRecords({}, {}, found), Result::RecordNoRoot);
+    const auto missing = std::make_shared<LocalDisk>(folder_ / "missing");
+    EXPECT_EQ(missing->check(), Disk::Failed);
+    EXPECT_EQ(searchRecords({missing}, {}, found), Result::RecordDiskUnknown);
+    EXPECT_EQ(searchRecords({missing, disk_}, {}, found), 0);
+}
+
+TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
+    record({{0, 300}});
+    record({{86'400, 86'500}});
+    std::int64_t first = 0, last = 0;
+    EXPECT_EQ(searchLimits({disk_}, Gate, first, last), 0);
+    EXPECT_EQ(first, Noon);
+    EXPECT_EQ(last, Noon + 86'500);
+    EXPECT_EQ(searchLimits({disk_}, Other, first, last), Result::RecordQueryFailed);
+    record({{400, 500}});
+    RecordCounts counts;
+    EXPECT_EQ(countRecords({disk_}, Other, counts), 0);
+    EXPECT_EQ(counts.files, 0);
+    EXPECT_EQ(countRecords({disk_}, Gate, counts), 0);
+    EXPECT_EQ(counts.files, 3);
+    EXPECT_EQ(counts.days, (std::set<std::string>{"2024-01-01", "2024-01-02"}));
+    std::vector<RecordSource> cameras;
+    EXPECT_EQ(searchCameras({disk_}, "20240101", cameras), Result::RecordInvalidDate);
+    EXPECT_EQ(searchCameras({disk_}, "2024-01-01", cameras), 0);
+    EXPECT_TRUE(cameras.empty());  // an index alone is no recording
+    std::vector<std::pair<RecordSource, std::int64_t>> history;
+    EXPECT_EQ(searchHistory({disk_}, history), 0);
+    ASSERT_EQ(history.size(), 1);
+    EXPECT_EQ(history[0].second, Noon + 43'200);
+}

@@ -1,0 +1,55 @@
+#include "vexcore/archive/DayWalk.h"
+
+#include <algorithm>
+
+namespace vexcore {
+
+bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders, const std::string& top) {
+    std::vector<quenor::FolderEntry> entries;
+    if (!disk.list(RecordDay::recordFolder(disk.root(), top), entries)) return false;
+    for (const auto& entry : entries) {
+        const auto source = entry.isFolder ? parseSourceFolder(entry.name) : std::nullopt;
+        if (source && cameras.contains(*source)) folders.push_back(entry.name);
+    }
+    return true;
+}
+
+bool listDays(Disk& disk, const std::string& folder, const std::string& begin, const std::string& end,
+              std::vector<std::string>& days, const std::string& top) {
+    std::vector<quenor::FolderEntry> entries;
+    if (!disk.list(RecordDay::recordFolder(disk.root(), top) + "/" + folder, entries)) return false;
+    for (const auto& entry : entries) {
+        if (entry.isFolder && parseDayName(entry.name) && entry.name >= begin && (end.empty() || entry.name <= end)) {
+            days.push_back(entry.name);
+        }
+    }
+    return true;
+}
+
+bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begin, const std::string& end,
+                const std::function<bool(const RecordDay&)>& visit, const std::string& top) {
+    std::vector<std::string> folders;
+    bool complete = listSources(disk, cameras, folders, top);
+    for (const std::string& folder : folders) {
+        std::vector<std::string> days;
+        complete &= listDays(disk, folder, begin, end, days, top);
+        for (const std::string& day : days) {
+            if (!visit({disk.root(), folder, day, top})) return false;
+        }
+    }
+    return complete;
+}
+
+std::optional<int> countFiles(Disk& disk, const std::string& text) {
+    int count = 0;
+    const bool complete = forEachDay(disk, {}, "", "", [&](const RecordDay& day) {
+        std::vector<quenor::FolderEntry> files;
+        if (day.source.find(text) == std::string::npos) return true;
+        if (!disk.list(day.folder(), files)) return false;
+        count += std::count_if(files.begin(), files.end(), [](const auto& file) { return isRecordFile(file.name); });
+        return true;
+    });
+    return complete ? std::optional(count) : std::nullopt;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "vexcore/archive/RecordChoice.h"
+#include "vexcore/disks/Disk.h"
+
+namespace vexcore {
+
+// `top` is the folder below the root: "record" or that of pictures.
+
+/// The folders of the cameras that a disk holds recordings of, cleared ones left out. False when the disk can't tell.
+bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders,
+                 const std::string& top = "record");
+
+/// The days of one of these folders from one name to another, both included, in their order; an empty end is none.
+bool listDays(Disk& disk, const std::string& folder, const std::string& begin, const std::string& end,
+              std::vector<std::string>& days, const std::string& top = "record");
+
+/// Visits each day of matching cameras, one camera after the other, until a visit gives false. False when it did, or
+/// when something couldn't be listed; the rest is visited nevertheless.
+bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begin, const std::string& end,
+                const std::function<bool(const RecordDay&)>& visit, const std::string& top = "record");
+
+/// How many recorded files lie in folders of cameras whose names hold a text. Nothing when the disk can't tell.
+std::optional<int> countFiles(Disk& disk, const std::string& text = "");
+
+}  // namespace vexcore

@@ -1,0 +1,197 @@
+#include "vexcore/archive/PlainRecords.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+
+#include "platform/TimeUnits.h"
+#include "vexcore/media/FrameInfoHead.h"
+#include "vexcore/media/TransportReader.h"
+
+namespace vexcore {
+namespace {
+
+using quenor::Second;
+
+constexpr std::int64_t FullFile = 120 << 20;  // nearly what a file may hold; the next one began at once
+constexpr std::int64_t TailSize = 4'000'000 / PacketSize * PacketSize, PieceSize = 1000 * PacketSize;
+
+/// Tells the pictures of a recorded file from an offset on, with their times.
+class PictureScan {
+public:
+    PictureScan(DiskFile& file, const IndexEntry& entry, std::int64_t offset)
+        : file_(file),
+          begin_(entry.head.beginTime),
+          first_(offset),
+          offset_(offset),
+          ahead_(entry.head.beginTime * Second) {}
+
+    bool next(KeyPicture& picture, bool& isKey) {
+        TransportFrame frame;
+        while (!reader_.read(left_, frame)) {
+            const std::int64_t count = file_.read(piece_.data(), piece_.size(), offset_);
+            hasFailed_ = count < 0;
+            if (count <= 0) return false;
+            offset_ += count;
+            left_ = Bytes(piece_).first(count);
+        }
+        FrameInfoHead head;
+        const std::int64_t ticks = ticksToMicroseconds(static_cast<std::int64_t>(frame.time));
+        // Within a day of the file's begin, as files don't last longer; whatever else stands there isn't a time.
+        const bool hasTime = readFrameInfoHead(frame.privateData, head) &&
+                             std::abs(head.getTime() / Second - begin_) < quenor::SecondsPerDay;
+        if (hasTime) ahead_ = head.getTime() - ticks;
+        isKey = frame.randomAccess && (frame.streamId & 0xF0) == 0xE0;
+        picture = {first_ + static_cast<std::int64_t>(frame.begin), (ahead_ + ticks) / Second};
+        return true;
+    }
+    bool hasFailed() const { return hasFailed_; }
+
+private:
+    DiskFile& file_;
+    const std::int64_t begin_;  // when it was
+    const std::int64_t first_;
+    std::int64_t offset_;
+    std::int64_t ahead_;  // what a clock shows more than the stream's own time
+    bool hasFailed_ = false;
+    std::vector<std::uint8_t> piece_ = std::vector<std::uint8_t>(PieceSize);
+    Bytes left_;
+    TransportReader reader_;
+};
+
+/// When the last picture of a file was taken. Each length of a file is looked at once.
+std::int64_t lastTime(Disk& disk, const std::string& path, const IndexEntry& entry) {
+    static std::mutex mutex;
+    static auto& known = *new std::map<std::string, std::pair<std::int64_t, std::int64_t>>;
+    {
+        const std::lock_guard guard(mutex);
+        const auto place = known.find(path);
+        if (place != known.end() && place->second.first == entry.dataSize()) return place->second.second;
+    }
+    const auto file = disk.open(path, FileUse::Read);
+    std::int64_t time = entry.head.beginTime;
+    if (file == nullptr) return time;
+    PictureScan scan(*file, entry, std::max<std::int64_t>(entry.dataSize() - TailSize, 0));
+    KeyPicture picture;
+    for (bool isKey = false; scan.next(picture, isKey);) time = std::max(time, picture.time);
+    if (scan.hasFailed()) return time;
+    const std::lock_guard guard(mutex);
+    known[path] = {entry.dataSize(), time};
+    return time;
+}
+
+/// Visits the key pictures of a file from an offset on, until a visit gives false.
+void forEachKey(DiskFile& file, const IndexEntry& entry, std::int64_t offset,
+                const std::function<bool(const KeyPicture&)>& visit) {
+    PictureScan scan(file, entry, offset);
+    KeyPicture picture;
+    for (bool isKey = false; scan.next(picture, isKey);) {
+        if (isKey && !visit(picture)) return;
+    }
+}
+
+}  // namespace
+
+std::shared_ptr<const DayIndex::Entries> readPlainDay(Disk& disk, const RecordDay& day) {
+    std::vector<quenor::FolderEntry> files;
+    if (!disk.list(day.folder(), files)) return nullptr;
+    const auto entries = std::make_shared<DayIndex::Entries>();
+    for (const auto& file : files) {
+        const auto name = file.isFolder ? std::nullopt : parseRecordFileName(file.name, day.source);
+        const std::int64_t size = file.length / PacketSize * PacketSize;
+        if (!name || size == 0) continue;
+        IndexEntry entry;
+        entry.head.fileName = file.name;
+        entry.head.beginTime = name->beginTime;
+        entry.items.emplace_back();
+        entry.items[0].size = size;
+        entry.items[0].isKey = true;
+        entries->push_back(std::move(entry));
+    }
+    std::stable_sort(entries->begin(), entries->end(),
+                     [](const auto& a, const auto& b) { return a.head.beginTime < b.head.beginTime; });
+    for (auto entry = entries->begin(); entry != entries->end(); ++entry) {
+        const auto next = std::next(entry);
+        const bool isFollowed = next != entries->end() && entry->dataSize() >= FullFile;
+        const std::int64_t end =
+            isFollowed ? next->head.beginTime : lastTime(disk, day.file(entry->head.fileName), *entry) + 1;
+        entry->items[0].duration =
+            static_cast<std::int32_t>(std::clamp<std::int64_t>(end - entry->head.beginTime, 0, quenor::SecondsPerDay));
+    }
+    return entries;
+}
+
+KeyPicture findKeyAt(DiskFile& file, const IndexEntry& entry, std::int64_t time) {
+    KeyPicture last{0, entry.head.beginTime};
+    // First by halves, as the file may be far away, then picture by picture.
+    for (std::int64_t end = entry.dataSize(); end - last.offset > TailSize;) {
+        const std::int64_t middle = (last.offset + end) / 2 / PacketSize * PacketSize;
+        KeyPicture next{end, INT64_MAX};
+        forEachKey(file, entry, middle, [&](const KeyPicture& key) {
+            next = key;
+            return false;
+        });
+        if (next.time <= time) {
+            last = next;
+        } else {
+            end = middle;
+        }
+    }
+    forEachKey(file, entry, last.offset, [&](const KeyPicture& key) {
+        if (key.time <= time) last = key;
+        return key.time <= time;
+    });
+    return last;
+}
+
+KeyPicture findKeyAfter(DiskFile& file, const IndexEntry& entry, std::int64_t time) {
+    KeyPicture next = findKeyAt(file, entry, time);
+    forEachKey(file, entry, next.offset, [&](const KeyPicture& key) {
+        next = key;
+        return key.time <= time;
+    });
+    return next;
+}
+
+KeyPicture findNextKey(DiskFile& file, const IndexEntry& entry, std::int64_t offset) {
+    KeyPicture next{0, entry.head.beginTime};
+    forEachKey(file, entry, offset / PacketSize * PacketSize, [&](const KeyPicture& key) {
+        next = key;
+        return key.offset <= offset;
+    });
+    return next;
+}
+
+KeyPicture findPreviousKey(DiskFile& file, const IndexEntry& entry, std::int64_t offset) {
+    KeyPicture last{0, entry.head.beginTime};
+    for (std::int64_t begin = offset / PacketSize * PacketSize; begin > 0 && last.offset == 0;) {
+        begin = std::max<std::int64_t>(begin - TailSize, 0);
+        forEachKey(file, entry, begin, [&](const KeyPicture& key) {
+            if (key.offset < offset) last = key;
+            return key.offset < offset;
+        });
+    }
+    return last;
+}
+
+std::shared_ptr<const IndexEntry> withKey(const IndexEntry& entry, const KeyPicture& key) {
+    auto divided = std::make_shared<IndexEntry>(entry);
+    if (key.offset >= entry.dataSize()) return divided;  // the file has grown meanwhile
+    const auto next = std::find_if(divided->items.begin(), divided->items.end(),
+                                   [&](const IndexItem& item) { return item.offset >= key.offset; });
+    if (next == divided->items.begin() || (next != divided->items.end() && next->offset == key.offset)) return divided;
+    IndexItem& item = *std::prev(next);
+    const auto time = static_cast<std::int32_t>(
+        std::clamp<std::int64_t>(key.time - entry.head.beginTime, item.time, item.time + item.duration));
+    IndexItem rest = item;
+    rest.offset = key.offset;
+    rest.size = item.offset + item.size - key.offset;
+    rest.duration = item.time + item.duration - time;
+    rest.time = time;
+    item.size -= rest.size;
+    item.duration -= rest.duration;
+    divided->items.insert(next, rest);
+    return divided;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,213 @@
+#include "vexcore/archive/RecordPool.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "base/text/Numbers.h"
+#include "vexcore/Results.h"
+#include "vexcore/archive/RecordNames.h"
+#include "vexcore/archive/StorageParams.h"
+
+namespace vexcore {
+namespace {
+
+constexpr int MostFailures = 2;  // a disk may fail by chance; at the same file again, that one has a fault
+
+std::string binFolder(const std::string& root) { return RecordDay::recordFolder(root) + "/recycleBin"; }
+
+/// The number that a text of digits begins with, -1 without one.
+int leadingNumber(const std::string& text) {
+    return text.empty() || text[0] < '0' || text[0] > '9' ? -1 : quenor::leadingInt(text);
+}
+
+}  // namespace
+
+RecordPool::RecordPool(std::shared_ptr<Disk> disk, std::int64_t fileSize, std::string owner)
+    : disk_(std::move(disk)),
+      fileSize_(fileSize),
+      owner_(std::move(owner)),
+      emptyFolder_(RecordDay::recordFolder(disk_->root()) + "/empty"),
+      binFolder_(binFolder(disk_->root())) {}
+
+bool RecordPool::discard(Disk& disk, const std::string& path) {
+    const std::string bin = binFolder(disk.root());
+    return disk.makeFolder(bin) && disk.move(path, bin + path.substr(path.rfind('/')));
+}
+
+/// Empty files are named "owner_00012", those of deleted recordings "00012-dev1_10.0.0.5_3_20240131235959.ts".
+void RecordPool::enter(const std::string& folder, const std::string& name) {
+    const std::string path = folder + "/" + name;
+    const auto failures = failures_.find(path);
+    if (failures != failures_.end() && failures->second >= MostFailures) return;
+    if (folder == binFolder_) {
+        const auto recording = parseRecordFileName(name);
+        const int number = recording ? recording->number : -1;
+        if (isRecordFile(name)) bin_.emplace(number, Waiting{path, number});
+        return;
+    }
+    const std::size_t separator = name.rfind('_');
+    const int number = separator == std::string::npos ? -1 : leadingNumber(name.substr(separator + 1));
+    if (number >= 0) empty_.emplace(number, Waiting{path, name.substr(0, separator) == owner_ ? number : -1});
+}
+
+std::string RecordPool::emptyName(int number) const {
+    char text[16];
+    std::snprintf(text, sizeof text, "_%05d", number);
+    return owner_ + text;
+}
+
+/// The empty file with the highest number stays: it tells how many were made.
+void RecordPool::count() {
+    hasMark_ = !empty_.empty();
+    if (hasMark_) made_ = empty_.rbegin()->first;
+    free_ = static_cast<int>(bin_.size() + empty_.size()) - (hasMark_ ? 1 : 0);
+}
+
+bool RecordPool::load() {
+    const std::lock_guard guard(mutex_);
+    return find();
+}
+
+/// What was known stays when the disk can't tell now.
+bool RecordPool::find() {
+    std::vector<quenor::FolderEntry> empty, bin;
+    if (!disk_->makeFolder(emptyFolder_) || !disk_->list(emptyFolder_, empty)) return false;
+    if (!disk_->makeFolder(binFolder_) || !disk_->list(binFolder_, bin)) return false;
+    empty_.clear();
+    bin_.clear();
+    for (const auto& entry : empty) {
+        if (!entry.isFolder) enter(emptyFolder_, entry.name);
+    }
+    for (const auto& entry : bin) {
+        if (!entry.isFolder) enter(binFolder_, entry.name);
+    }
+    count();
+    return true;
+}
+
+void RecordPool::fill(int most) {
+    for (int i = 0; i < most && takers_ == 0; ++i) {
+        const std::lock_guard guard(mutex_);
+        if (!make()) return;
+    }
+}
+
+bool RecordPool::make() {
+    if (!isMissingFiles()) return false;
+    const std::string name = emptyName(made_ + 1);
+    const std::string path = emptyFolder_ + "/" + name;
+    // Another program may just be making it.
+    const bool isThere = disk_->presenceOf(path) != Disk::Presence::No;
+    if (!isThere && !disk_->clear(path, fileSize_)) {
+        if (isFull(path)) planned_ = made_.load();
+        disk_->remove(path);
+        return false;
+    }
+    enter(emptyFolder_, name);
+    count();
+    return true;
+}
+
+/// Whether somebody else has filled the disk, so that a file didn't get its room. Another program may just be making
+/// it, too, or the process lack descriptors.
+bool RecordPool::isFull(const std::string& path) const {
+    quenor::DiskSpace space;
+    return disk_->state() == Disk::Usable &&
+           (disk_->open(path, FileUse::Alone) != nullptr || (disk_->space(space) && space.free < fileSize_));
+}
+
+int RecordPool::shrink(int most) {
+    const std::lock_guard guard(mutex_);
+    int gone = 0;
+    while (gone < most && free_ > 0) {
+        Files& files = bin_.empty() ? empty_ : bin_;
+        if (!disk_->remove(files.begin()->second.path)) break;
+        files.erase(files.begin());
+        count();
+        ++gone;
+    }
+    if (gone > 0) setHighest(made_ - gone);
+    return gone;
+}
+
+bool RecordPool::renumber(int highest) {
+    const std::lock_guard guard(mutex_);
+    return find() && setHighest(highest);
+}
+
+/// Moves no more files than it has to.
+bool RecordPool::setHighest(int highest) {
+    std::map<int, std::string> own;
+    for (const auto& [number, file] : empty_) {
+        if (file.number >= 0) own.emplace(number, file.path);
+    }
+    if (highest < std::max(static_cast<int>(own.size()), 1)) return false;
+    const auto path = [&](int number) { return emptyFolder_ + "/" + emptyName(number); };
+    // Nobody records into that one: on a full disk it needs no room.
+    if (own.empty()) return (disk_->clear(path(highest), fileSize_) || disk_->clear(path(highest), 0)) && find();
+    const auto last = std::prev(own.end());
+    bool done = true;
+    int unused = 1;
+    for (auto file = own.lower_bound(highest); done && file != own.end() && file != last; ++file) {
+        while (own.contains(unused)) ++unused;
+        done = disk_->move(file->second, path(unused++));
+    }
+    if (done && last->first != highest) done = disk_->move(last->second, path(highest));
+    return find() && done;
+}
+
+int RecordPool::take(const std::function<std::string(int number)>& path) {
+    ++takers_;
+    const std::lock_guard guard(mutex_);
+    --takers_;
+    while (free_ <= 0 && make()) continue;
+    // Other processes delete recordings too, and put the files where this one finds them.
+    int result = takeKnown(path);
+    if (result == Result::RecordNoFreeFile && disk_->state() != Disk::Failed && find()) result = takeKnown(path);
+    // Where one could still be made and can't now, deleting something doesn't help.
+    return result == Result::RecordNoFreeFile && isMissingFiles() ? Result::RecordIoError : result;
+}
+
+/// Not when the process has no descriptors left. Whether a single file can be opened says nothing about the others.
+bool RecordPool::canOpenFiles() const {
+    std::vector<quenor::FolderEntry> cameras;
+    return disk_->list(RecordDay::recordFolder(disk_->root()), cameras);
+}
+
+/// A file that can't be taken, as somebody still plays it, is found again later.
+int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
+    while (free_ > 0) {
+        Files& files = empty_.size() > 1 ? empty_ : bin_;
+        auto file = files.begin();
+        if (StorageParams::instance().takesRandomFile()) {
+            std::advance(file, random_() % (&files == &empty_ ? files.size() - 1 : files.size()));
+        }
+        const Waiting waiting = file->second;
+        const bool isThere = disk_->presenceOf(waiting.path) == Disk::Presence::Yes;
+        // First emptied, then named: a file never holds one camera's pictures under another's name.
+        const bool isCleared = isThere && disk_->clear(waiting.path, fileSize_);
+        const bool isTaken = isCleared && disk_->move(waiting.path, path(waiting.number));
+        const bool hasFailed = !isTaken && disk_->state() == Disk::Failed;
+        if (isThere && !isTaken && !hasFailed && !canOpenFiles()) return Result::RecordIoError;
+        // The folder that it is for takes none, and no other file would fare better.
+        const bool waitsStill = isCleared && !isTaken && disk_->open(waiting.path, FileUse::Alone) != nullptr;
+        if (waitsStill && !hasFailed) return Result::RecordIoError;
+        files.erase(file);
+        count();
+        if (isTaken) return 0;
+        if (!hasFailed) continue;
+        ++failures_[waiting.path];
+        return Result::RecordIoError;
+    }
+    return Result::RecordNoFreeFile;
+}
+
+bool RecordPool::give(const std::string& path) {
+    const std::lock_guard guard(mutex_);
+    if (!discard(*disk_, path)) return false;
+    enter(binFolder_, path.substr(path.rfind('/') + 1));
+    count();
+    return true;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,179 @@
+#include "vexcore/archive/RecordRepair.h"
+
+#include <algorithm>
+#include <set>
+
+#include "vexcore/archive/RecordStream.h"
+#include "vexcore/disks/StorageLog.h"
+
+namespace vexcore {
+namespace {
+
+class DayRepair {
+public:
+    DayRepair(const std::shared_ptr<Disk>& disk, const RecordDay& day,
+              const std::function<void(const std::string&)>& giveBack)
+        : disk_(disk), day_(day), giveBack_(giveBack), index_(DayIndex::of(disk, day)) {}
+
+    bool run() {
+        std::vector<quenor::FolderEntry> found;
+        if (!disk_->list(day_.folder(), found)) return false;
+        for (const auto& entry : found) {
+            if (!entry.isFolder && parseRecordFileName(entry.name, day_.source)) strays_.insert(entry.name);
+            wasLocked_ |= entry.name == "record.lock";
+        }
+        files_ = strays_;
+        const DayIndex::Health health = index_->health();
+        if (health == DayIndex::Health::Unknown) return false;
+        if (health == DayIndex::Health::Damaged) {
+            IndexReadingLog.write(index_->path(), "is damaged as a whole");
+            if (!disk_->move(index_->path(), index_->path() + ".damaged")) disk_->remove(index_->path());
+        }
+        if (health != DayIndex::Health::Good && strays_.empty()) return true;
+
+        const auto entries = index_->read();
+        const DayIndex::Entries none;
+        const DayIndex::Entries& known = entries == nullptr ? none : *entries;
+        for (const IndexEntry& entry : known) strays_.erase(entry.head.fileName);
+        for (const IndexKind kind : {IndexKind::Backup, IndexKind::Repaired}) {
+            const auto others = DayIndex::of(disk_, day_, kind)->read();
+            for (const IndexEntry& entry : others == nullptr ? none : *others) strays_.erase(entry.head.fileName);
+        }
+
+        const auto used = [this](const std::string& name) { return isInUse(name); };
+        if (std::any_of(strays_.begin(), strays_.end(), used) || (!known.empty() && used(known.back().head.fileName))) {
+            return true;
+        }
+        if (!known.empty()) lastIsWhole_ = finish(known.back());
+        const bool allSound = std::all_of(known.begin(), known.end(), [&](const IndexEntry& entry) {
+            return &entry == &known.back() ? lastIsWhole_ : isSound(entry);
+        });
+        if (allSound && strays_.empty()) return true;
+        const bool isWhole = rebuild(known);
+        IndexReadingLog.write(index_->path(), (allSound ? "" : "is broken, ") + std::to_string(strays_.size()) +
+                                                  " recordings stood in none: " +
+                                                  (isWhole ? "written anew" : "can't be written anew now"));
+        return isWhole;
+    }
+
+private:
+    bool isInUse(const std::string& name) {
+        return disk_->presenceOf(day_.file(name)) == Disk::Presence::Yes &&
+               disk_->open(day_.file(name), FileUse::Alone) == nullptr;
+    }
+
+    /// Not so when the process has no descriptors left, for instance.
+    bool canOpen(const std::string& path) { return disk_->open(path, FileUse::Read) != nullptr; }
+
+    bool isSound(const IndexEntry& entry) const {
+        return !entry.isBroken && !entry.items.empty() && entry.isClosed() && files_.contains(entry.head.fileName);
+    }
+
+    /// Completes the entry of the file that was recorded last. False when it says more than there is.
+    bool finish(const IndexEntry& entry) {
+        if (entry.isBroken || entry.items.empty() || !files_.contains(entry.head.fileName)) return false;
+        const auto file = disk_->open(day_.file(entry.head.fileName), FileUse::Read);
+        if (file == nullptr) return false;
+        const bool isWhole =
+            RecordStream::endOfPackets(*file, entry.dataSize(), entry.dataSize() + PacketSize) == entry.dataSize();
+        if (isWhole && entry.isClosed()) return true;
+        const auto key =
+            std::find_if(entry.items.rbegin(), entry.items.rend(), [](const auto& item) { return item.isKey; });
+        if (key == entry.items.rend()) return false;
+        const auto unsure = std::find_if(entry.items.begin(), entry.items.end(),
+                                         [&](const IndexItem& item) { return item.place >= entry.openBlock; });
+        if (unsure != entry.items.end() &&
+            RecordStream::endOfPackets(*file, unsure->offset, entry.dataSize()) != entry.dataSize()) {
+            return false;
+        }
+        IndexWriter writer(index_);
+        writer.resume(entry);
+        RecordStream stream(*file, key->offset, entry.head.beginTime + key->time);
+        const auto add = [&](std::int64_t offset, RecordStretch stretch) {
+            const std::int64_t known = std::clamp<std::int64_t>(entry.dataSize() - offset, 0, stretch.size);
+            stretch.size -= known;
+            stretch.isKey &= known == 0;
+            stretch.isLocked = entry.items.back().isLocked;
+            return stretch.size == 0 || writer.add(stretch);
+        };
+        return stream.read(add) && writer.finishItem() && writer.closeBlock();
+    }
+
+    /// Writes the whole index anew: what is sound as it stands, the rest from the streams.
+    bool rebuild(const DayIndex::Entries& known) {
+        const auto fresh = std::make_shared<DayIndex>(disk_, index_->path() + ".new");
+        disk_->remove(fresh->path());
+        if (!fresh->create()) return false;
+        std::vector<std::pair<std::int64_t, std::string>> missing;
+        for (const std::string& name : strays_) {
+            if (const auto parsed = parseRecordFileName(name, day_.source))
+                missing.emplace_back(parsed->beginTime, name);
+        }
+        std::sort(missing.begin(), missing.end());
+        auto next = missing.begin();
+        const auto addMissing = [&](std::int64_t before) {
+            for (; next != missing.end() && next->first < before; ++next) {
+                IndexHead head;
+                head.fileName = next->second;
+                head.beginTime = next->first;
+                if (!addFromStream(fresh, head, wasLocked_)) return false;
+            }
+            return true;
+        };
+        for (const IndexEntry& entry : known) {
+            if (!addMissing(entry.head.beginTime)) return false;
+            const bool isWhole = &entry == &known.back() ? lastIsWhole_ : isSound(entry);
+            const bool done = isWhole ? fresh->copyEntry(*index_, entry)
+                                      : addFromStream(fresh, entry.head, wasLocked_ || entry.isLocked());
+            if (!done) return false;
+        }
+        const bool done = addMissing(INT64_MAX) && index_->create() && index_->replaceBy(*fresh);
+        disk_->remove(fresh->path());
+        return done;
+    }
+
+    /// False when the index can't be written or nothing can be read now. A file that can't be read while others can
+    /// keeps its place in no index.
+    bool addFromStream(const std::shared_ptr<DayIndex>& target, IndexHead head, bool locked) {
+        const auto file = disk_->open(day_.file(head.fileName), FileUse::Read);
+        if (file == nullptr) return disk_->state() == Disk::Usable && canOpen(target->path());
+        std::vector<RecordStretch> stretches;
+        RecordStream stream(*file, 0, head.beginTime);
+        const bool read = stream.read([&](std::int64_t, const RecordStretch& stretch) {
+            stretches.push_back(stretch);
+            return true;
+        });
+        if (!read) return disk_->state() == Disk::Usable;
+        if (stream.end() == 0) {
+            giveBack_(head.fileName);
+            return true;
+        }
+        if (stream.attributes().width != 0) head.stream = stream.attributes();
+        head.version = 3;
+        IndexWriter writer(target);
+        if (!writer.begin(head)) return false;
+        for (RecordStretch& stretch : stretches) {
+            stretch.isLocked = locked;
+            if (!writer.add(stretch)) return false;
+        }
+        return writer.finishItem() && writer.closeBlock();
+    }
+
+    const std::shared_ptr<Disk> disk_;
+    const RecordDay day_;
+    const std::function<void(const std::string&)>& giveBack_;
+    const std::shared_ptr<DayIndex> index_;
+    std::set<std::string> files_;
+    std::set<std::string> strays_;  // those that stand in no index
+    bool wasLocked_ = false;
+    bool lastIsWhole_ = false;
+};
+
+}  // namespace
+
+bool repairDay(const std::shared_ptr<Disk>& disk, const RecordDay& day,
+               const std::function<void(const std::string&)>& giveBack) {
+    return DayRepair(disk, day, giveBack).run();
+}
+
+}  // namespace vexcore

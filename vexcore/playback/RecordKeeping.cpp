@@ -1,0 +1,210 @@
+#include "vexcore/playback/RecordKeeping.h"
+
+#include <algorithm>
+
+#include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
+#include "vexcore/archive/DayWalk.h"
+#include "vexcore/archive/RecordPool.h"
+
+namespace vexcore {
+namespace {
+
+/// Calls `work` for each day that may hold something of the time.
+template <typename Work>
+int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, int failure, Work work) {
+    if (disks.empty()) return Result::RecordNoRoot;
+    int result = 0;
+    for (const auto& disk : disks) {
+        // Nothing was ever recorded there.
+        if (disk->presenceOf(RecordDay::recordFolder(disk->root())) == Disk::Presence::No) continue;
+        const auto visit = [&](const RecordDay& day) {
+            if (!work(disk, day) && result == 0) result = failure;
+            return true;
+        };
+        if (!forEachDay(*disk, cameras, time.firstDay(), time.lastDay(), visit) && result == 0)
+            result = Result::RecordNoDayList;
+    }
+    return result;
+}
+
+bool isAnyLocked(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+    for (const IndexKind kind : AllIndexes) {
+        const auto index = DayIndex::of(disk, day, kind);
+        const auto entries = index->read();
+        // One that can't be read may hold something locked.
+        if (entries == nullptr && disk->presenceOf(index->path()) != Disk::Presence::No) return true;
+        if (entries != nullptr &&
+            std::any_of(entries->begin(), entries->end(), [](const auto& e) { return e.isLocked(); })) {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const TimeSpan& time, bool locked, int& count) {
+    // The mark is there before anything is locked, and until nothing is any more.
+    if (locked && disk->open(day.lockMark(), FileUse::Append) == nullptr) return false;
+    bool done = true;
+    for (const IndexKind kind : AllIndexes) {
+        const auto index = DayIndex::of(disk, day, kind);
+        if (disk->presenceOf(index->path()) != Disk::Presence::No) done &= index->setLocked(time, locked, count);
+    }
+    if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
+    return done;
+}
+
+/// Deletes those of a day's files that `isWanted` names, locked ones too.
+template <typename Choice>
+bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice isWanted) {
+    bool done = true;
+    for (const IndexKind kind : AllIndexes) {
+        const auto index = DayIndex::of(disk, day, kind);
+        const auto entries = index->read();
+        if (entries == nullptr) continue;
+        for (const IndexEntry& entry : *entries) {
+            if (!isWanted(entry)) continue;
+            const std::string path = day.file(entry.head.fileName);
+            const bool gone = RecordPool::discard(*disk, path) || disk->presenceOf(path) == Disk::Presence::No;
+            done &= gone && index->erase(entry.head.fileName);
+        }
+    }
+    if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
+    return done;
+}
+
+/// False for one that isn't there, is locked or in use.
+bool deleteUnlocked(const std::shared_ptr<Disk>& disk, const RecordDay& day, const std::string& name) {
+    if (!disk->hasIndexes()) return disk->remove(day.file(name));
+    bool isGone = false;
+    const auto moveAway = [&](const IndexEntry& entry) {
+        isGone = isGone || (!entry.isLocked() && RecordPool::discard(*disk, day.file(name)));
+        return isGone;
+    };
+    for (const IndexKind kind : AllIndexes) {
+        const auto index = DayIndex::of(disk, day, kind);
+        if (disk->presenceOf(index->path()) == Disk::Presence::Yes && !index->erase(name, moveAway)) return false;
+    }
+    return isGone;
+}
+
+bool isUsed(Disk& disk, const std::string& folder) {
+    std::vector<std::string> days;
+    listDays(disk, folder, "", "", days);
+    for (const std::string& name : days) {
+        const RecordDay day{disk.root(), folder, name};
+        std::vector<quenor::FolderEntry> files;
+        disk.list(day.folder(), files);
+        for (const auto& file : files) {
+            if (isRecordFile(file.name) && disk.open(day.file(file.name), FileUse::Alone) == nullptr) return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, bool locked) {
+    TimeSpan seconds = time;
+    if (!time.isEmpty() && time.end) ++*seconds.end;
+    int count = 0;
+    const auto lock = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+        return lockDay(disk, day, seconds, locked, count);
+    };
+    const int result =
+        forDays(disks, cameras, seconds, locked ? Result::RecordLockFailed : Result::RecordUnlockFailed, lock);
+    return result == 0 && locked && count == 0 ? Result::RecordNoData : result;
+}
+
+int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time) {
+    if (!time.end) return Result::RecordInvalidDate;
+    const auto erase = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+        return deleteFrom(disk, day,
+                          [&](const IndexEntry& entry) { return time.holds(entry.head.beginTime, entry.endTime()); });
+    };
+    return forDays(disks, cameras, time, Result::RecordIoError, erase);
+}
+
+bool deleteRecordFile(const TimelineFile& file) {
+    if (!file.disk->hasIndexes()) return file.disk->remove(file.path());
+    return deleteFrom(file.disk, file.day,
+                      [&](const IndexEntry& entry) { return entry.head.fileName == file.entry->head.fileName; });
+}
+
+bool deleteRecordFiles(const Disks& disks, const std::vector<std::string>& names) {
+    return std::all_of(names.begin(), names.end(), [&](const std::string& name) {
+        const auto parsed = parseRecordFileName(name);
+        return parsed && isNamePart(name) && std::any_of(disks.begin(), disks.end(), [&](const auto& disk) {
+                   const std::string source = sourceFolderName(parsed->source);
+                   return deleteUnlocked(disk, {disk->root(), source, dayName(parsed->beginTime)}, name);
+               });
+    });
+}
+
+int clearDevice(const Disks& disks, const std::string& deviceId) {
+    if (disks.empty()) return Result::RecordNoRoot;
+    if (deviceId.empty() || !isNamePart(deviceId)) return Result::InvalidDevice;
+    CameraChoice device;
+    device.deviceId = deviceId;
+    int result = 0;
+    for (const auto& disk : disks) {
+        std::vector<std::string> folders;
+        if (!listSources(*disk, device, folders) && result == 0) result = Result::RecordNoDeviceList;
+        for (const std::string& folder : folders) {
+            const std::string path = RecordDay::recordFolder(disk->root()) + "/" + folder;
+            std::string cleared = path + "_move";
+            while (disk->presenceOf(cleared) == Disk::Presence::Yes) cleared += "_move";  // one that isn't emptied yet
+            if ((isUsed(*disk, folder) || !disk->move(path, cleared)) && result == 0) result = Result::RecordIoError;
+        }
+    }
+    return result;
+}
+
+int deleteEarliestHours(const Disks& disks, const CameraChoice& cameras, std::int64_t before) {
+    int count = 0;
+    for (const RecordSource& source : findSources(disks, cameras)) {
+        RecordTimeline timeline(disks, source, {0, before});
+        timeline.load();
+        std::optional<std::int64_t> first;
+        for (const std::string& day : timeline.days()) {
+            for (const TimelineFile& file : timeline.filesOf(day)) {
+                const IndexHead& head = file.entry->head;
+                if (file.entry->isLocked()) continue;
+                if (head.beginTime - first.value_or(head.beginTime) > 2 * quenor::SecondsPerHour) break;
+                first = first.value_or(head.beginTime);
+                count += deleteUnlocked(file.disk, file.day, head.fileName) ? 1 : 0;
+            }
+        }
+    }
+    return count;
+}
+
+bool deleteIndexes(const Disks& disks, const CameraChoice& cameras, const std::string& day) {
+    bool done = true;
+    for (const auto& disk : disks) {
+        done &= forEachDay(*disk, cameras, day, day, [&](const RecordDay& place) {
+            if (DayIndex::of(disk, place)->isGrowing() || isAnyLocked(disk, place)) return true;
+            for (const IndexKind kind : AllIndexes) {
+                const std::string path = place.index(kind);
+                done &= disk->presenceOf(path) == Disk::Presence::No || disk->remove(path);
+            }
+            return true;
+        });
+    }
+    return done;
+}
+
+bool removeStaleMarks(const Disks& disks) {
+    bool done = true;
+    for (const auto& disk : disks) {
+        done &= forEachDay(*disk, {}, "", "", [&](const RecordDay& day) {
+            const bool isMarked = disk->presenceOf(day.lockMark()) == Disk::Presence::Yes;
+            if (!isMarked || DayIndex::of(disk, day)->isGrowing() || isAnyLocked(disk, day)) return true;
+            done &= disk->remove(day.lockMark());
+            return true;
+        });
+    }
+    return done;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,308 @@
+#include "vexcore/playback/RecordPlayback.h"
+
+#include <algorithm>
+
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
+#include "vexcore/Results.h"
+#include "vexcore/archive/StorageParams.h"
+#include "vexcore/disks/RemoteName.h"
+#include "vexcore/disks/StorageLog.h"
+#include "vexcore/playback/RepeatedEnds.h"
+
+namespace vexcore {
+namespace {
+
+constexpr std::int64_t LongestMove = 60 * quenor::Second;
+
+/// Lets no search find a file any more that its disk hasn't got, while the disk is there and says so.
+void forgetMissing(const TimelineFile& file) {
+    const auto isMissing = [&](const IndexEntry&) {
+        return file.disk->state() == Disk::Usable && file.disk->presenceOf(file.path()) == Disk::Presence::No;
+    };
+    if (isMissing(*file.entry)) file.index->erase(file.entry->head.fileName, isMissing);
+}
+
+}  // namespace
+
+int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan& time) {
+    close();
+    if (!camera.isOneCamera()) return Result::InvalidDevice;
+    if (disks.empty()) return Result::RecordNoRoot;
+    const bool allFailed =
+        std::all_of(disks.begin(), disks.end(), [](const auto& d) { return d->state() == Disk::Failed; });
+    if (allFailed) return Result::RecordDiskUnknown;
+    timeline_ = std::make_unique<RecordTimeline>(std::move(disks), camera, time);
+    time_ = time;
+    const int result = timeline_->load() ? start(time.begin) : Result::RecordNoDeviceList;
+    isOpen_ = result == 0;
+    return result;
+}
+
+void RecordPlayback::close() {
+    isOpen_ = false;
+    file_ = nullptr;
+    files_.clear();
+    lastGrowth_.reset();
+}
+
+bool RecordPlayback::loadDay(const std::string& day) {
+    day_ = day;
+    files_ = timeline_->filesOf(day);
+    leaveOutRepeatedEnds(files_);
+    return !files_.empty();
+}
+
+/// Loads the day of the file that is open. No index may know it any more, as recordings are deleted meanwhile.
+void RecordPlayback::returnTo(const TimelineFile& present) {
+    loadDay(present.day.day);
+    auto place =
+        std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) { return file.isSameAs(present); });
+    if (place == files_.end()) {
+        place = std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) {
+            return file.entry->head.beginTime >= present.entry->head.beginTime;
+        });
+        place = files_.insert(place, present);
+    }
+    current_ = place - files_.begin();
+}
+
+/// Where nothing but the file itself tells its key pictures, one is looked for and stands in its entry from then on.
+void RecordPlayback::learnKey(std::size_t number, const KeyFinder& find) {
+    TimelineFile& file = files_[number];
+    if (file.disk->hasIndexes()) return;
+    const auto data = file.disk->open(file.path(), FileUse::Read);
+    if (data != nullptr) file.entry = withKey(*file.entry, find(*data, *file.entry));
+}
+
+/// Where to begin in a file to see what happened at a time: the last key picture until then, else the first one.
+std::int64_t RecordPlayback::offsetAt(std::size_t number, std::int64_t time) {
+    const std::int64_t begin = files_[number].entry->head.beginTime;
+    if (time <= begin) return 0;
+    learnKey(number, [&](DiskFile& file, const IndexEntry& entry) { return findKeyAt(file, entry, time); });
+    std::int64_t offset = 0;
+    for (const IndexItem& item : files_[number].entry->items) {
+        if (begin + item.time > time) break;
+        if (item.isKey) offset = item.offset;
+    }
+    return offset;
+}
+
+/// Opens the first file that isn't over at that time.
+int RecordPlayback::start(std::int64_t time) {
+    file_ = nullptr;
+    const auto& days = timeline_->days();
+    for (auto day = days.lower_bound(TimeSpan{time}.firstDay()); day != days.end(); ++day) {
+        loadDay(*day);
+        for (std::size_t i = 0; i < files_.size(); ++i) {
+            if (files_[i].entry->endTime() <= time || !enter(i, offsetAt(i, time))) continue;
+            splice_.restart();
+            return 0;
+        }
+    }
+    return Result::RecordNoData;
+}
+
+/// False for a file that can't be opened: its disk may have gone, and playback goes on with the next one.
+bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
+    const TimelineFile& next = files_[number];
+    auto file = next.disk->open(next.path(), FileUse::Play);
+    if (file == nullptr) {
+        forgetMissing(next);
+        return false;
+    }
+    file_ = std::move(file);
+    current_ = number;
+    offset_ = lastOffset_ = offset;
+    endOffset_ = entry().dataSize();
+    // The last second that was asked for is played too.
+    if (time_.isCutAt(entry().endTime())) {
+        learnKey(number, [&](DiskFile& data, const IndexEntry& all) { return findKeyAfter(data, all, *time_.end); });
+    }
+    for (const IndexItem& item : entry().items) {
+        if (time_.isCutAt(entry().head.beginTime + item.time)) endOffset_ = std::min(endOffset_, item.offset);
+    }
+    return true;
+}
+
+bool RecordPlayback::enterNext() {
+    const auto enterFrom = [this](std::size_t first) {
+        for (std::size_t i = first; i < files_.size(); ++i) {
+            if (!enter(i, files_[i].goesOn ? 0 : offsetAt(i, time_.begin))) continue;
+            splice_.goOn();
+            return true;
+        }
+        return false;
+    };
+    if (enterFrom(current_ + 1)) return true;
+    const auto& days = timeline_->days();
+    const TimelineFile present = files_[current_];
+    for (auto day = days.upper_bound(day_); day != days.end(); ++day) {
+        if (loadDay(*day) && enterFrom(0)) return true;
+    }
+    if (day_ != present.day.day) returnTo(present);
+    return false;
+}
+
+bool RecordPlayback::enterPrevious() {
+    const auto enterBefore = [this](std::size_t last) {
+        while (last-- > 0) {
+            if (!enter(last, files_[last].entry->dataSize())) continue;
+            splice_.restart();
+            return true;
+        }
+        return false;
+    };
+    if (enterBefore(current_)) return true;
+    const auto& days = timeline_->days();
+    const TimelineFile present = files_[current_];
+    for (auto day = days.lower_bound(day_); day != days.begin();) {
+        if (loadDay(*--day) && enterBefore(files_.size())) return true;
+    }
+    if (day_ != present.day.day) returnTo(present);
+    return false;
+}
+
+/// Whether the file that was read to its end has become longer, or another one has begun. Until then it is closed: the
+/// camera's next recording goes on in it when nobody else has it open.
+bool RecordPlayback::grow() {
+    file_ = nullptr;
+    lastOffset_ = offset_;
+    const TimelineFile present = files_[current_];
+    timeline_->load();
+    returnTo(present);
+    if (entry().dataSize() > offset_ && enter(current_, offset_)) return true;
+    const bool hasGrown = entry().dataSize() > present.entry->dataSize();
+    return !hasGrown && enterNext();
+}
+
+/// Also when its disk has just gone: in a moment the recording goes on on another one.
+bool RecordPlayback::isStillRecorded() {
+    const std::int64_t now = quenor::Clock::steady();
+    if (timeline_->isGrowingSince(day_)) {
+        lastGrowth_ = now;
+        return true;
+    }
+    return lastGrowth_ && now - *lastGrowth_ < LongestMove && files_[current_].disk->state() == Disk::Failed;
+}
+
+int RecordPlayback::read(char* buffer, int length) {
+    if (!isOpen_) return Result::RecordNotOpen;
+    if (buffer == nullptr || length <= 0) return 0;
+    while (offset_ >= endOffset_) {
+        const int begun = DayIndex::countBegun();
+        const bool isOver = time_.isCutAt(entry().endTime());
+        // Behind the last file that was known, others may have begun since.
+        const bool isNewest = !isOver && current_ + 1 == files_.size();
+        if (isNewest ? grow() : enterNext()) continue;
+        if (!isOver && isStillRecorded()) return Result::NotReady;
+        if (isOver || begun == DayIndex::countBegun()) return 0;
+    }
+    const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);
+    const bool isThere = file_ != nullptr || enter(current_, offset_);
+    const std::int64_t count = isThere ? readPackets(reinterpret_cast<std::uint8_t*>(buffer), wanted) : -1;
+    const std::int64_t duration = (quenor::Clock::steady() - begin) / 1000;
+    if (duration >= StorageParams::instance().recordReadTimeout) {
+        RecordReadingLog.write("", "read file(" + withoutAccount(files_[current_].path()) + "), datalen(" +
+                                       std::to_string(wanted) + "), timeout(" + std::to_string(duration) + " ms)");
+    }
+    if (count <= 0) {
+        offset_ = endOffset_;  // what follows on other disks can still be played
+        return Result::RecordIoError;
+    }
+    lastOffset_ = offset_;
+    offset_ += count;
+    return static_cast<int>(count);
+}
+
+/// Reads whole packets, as their times may have to change, or a part of one.
+std::int64_t RecordPlayback::readPackets(std::uint8_t* buffer, std::int64_t length) {
+    constexpr std::int64_t whole = PacketSize;
+    const std::int64_t done = offset_ % whole;
+    if (done == 0 && length >= whole) {
+        const std::int64_t count = file_->read(buffer, length - length % whole, offset_);
+        if (count > 0) splice_.pass({buffer, static_cast<std::size_t>(count)});
+        return count;
+    }
+    std::uint8_t packet[whole];
+    const std::int64_t count = file_->read(packet, whole, offset_ - done);
+    if (count <= done) return std::min<std::int64_t>(count, 0);
+    if (count == whole) splice_.pass(packet);
+    const std::int64_t part = std::min(length, count - done);
+    std::copy_n(packet + done, part, buffer);
+    return part;
+}
+
+void RecordPlayback::seek(std::int64_t offset) {
+    offset_ = lastOffset_ = offset;
+    splice_.seek();
+}
+
+int RecordPlayback::locateTime(std::int64_t time) {
+    if (!isOpen_) return Result::RecordNotOpen;
+    time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
+    if (time < entry().head.beginTime || time >= entry().endTime()) {
+        // The present file stays open when there is none for that time.
+        const TimelineFile present = files_[current_];
+        auto file = std::move(file_);
+        const int result = start(time);
+        if (result == 0) return 0;
+        returnTo(present);
+        file_ = std::move(file);
+        return result;
+    }
+    seek(offsetAt(current_, time));
+    return 0;
+}
+
+int RecordPlayback::locateNextKey() {
+    if (!isOpen_) return Result::RecordNotOpen;
+    learnKey(current_, [&](DiskFile& file, const IndexEntry& entry) { return findNextKey(file, entry, offset_); });
+    for (const IndexItem& item : entry().items) {
+        if (!item.isKey || item.offset <= offset_ || item.offset >= endOffset_) continue;
+        seek(item.offset);
+        return 0;
+    }
+    return enterNext() ? 0 : Result::RecordReadEnd;
+}
+
+int RecordPlayback::seekKeyBefore(std::int64_t offset) {
+    while (true) {
+        learnKey(current_, [&](DiskFile& file, const IndexEntry& all) { return findPreviousKey(file, all, offset); });
+        const auto& items = entry().items;
+        const auto key = std::find_if(items.rbegin(), items.rend(),
+                                      [&](const IndexItem& item) { return item.isKey && item.offset < offset; });
+        const bool isBefore =
+            !files_[current_].goesOn && key != items.rend() && entry().head.beginTime + key->time + 3 < time_.begin;
+        if (key != items.rend() && !isBefore) {
+            seek(key->offset);
+            return 0;
+        }
+        if (!enterPrevious()) return Result::RecordBeforeBegin;
+        offset = entry().dataSize();
+    }
+}
+
+int RecordPlayback::locatePreviousKey() {
+    if (!isOpen_) return Result::RecordNotOpen;
+    return seekKeyBefore(lastOffset_ < offset_ ? lastOffset_ : offset_);
+}
+
+int RecordPlayback::locatePreviousKey(std::int64_t time) {
+    if (!isOpen_) return Result::RecordNotOpen;
+    if (time <= time_.begin) return Result::RecordBeforeBegin;
+    const int found = locateTime(time);
+    if (found != 0 && found != Result::RecordNoData) return found;
+    // Behind everything, the last picture is the one before that time.
+    if (found == Result::RecordNoData) {
+        while (enterNext()) {
+        }
+        return seekKeyBefore(entry().dataSize());
+    }
+    const auto& items = entry().items;
+    const auto next = std::find_if(items.begin(), items.end(),
+                                   [&](const IndexItem& item) { return entry().head.beginTime + item.time >= time; });
+    return seekKeyBefore(next == items.end() ? entry().dataSize() : next->offset);
+}
+
+}  // namespace vexcore

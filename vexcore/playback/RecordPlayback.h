@@ -1,0 +1,66 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "vexcore/archive/PlainRecords.h"
+#include "vexcore/playback/RecordTimeline.h"
+#include "vexcore/playback/StreamSplice.h"
+
+namespace vexcore {
+
+/// Plays what a camera recorded in some time as one transport stream, whatever files it lies in. Results are 0, a
+/// number of bytes or a record code. One thread uses it at a time.
+class RecordPlayback {
+public:
+    /// Begins with the last key picture at or before the asked time, or with the next recording.
+    int open(Disks disks, const CameraChoice& camera, const TimeSpan& time);
+    void close();
+    bool isOpen() const { return isOpen_; }
+
+    /// 0 at the end; -9 when the camera is still recorded and nothing new is there yet.
+    int read(char* buffer, int length);
+
+    int locateTime(std::int64_t time);
+    int locateNextKey();
+    /// The last key picture before the present one, or before a time.
+    int locatePreviousKey();
+    int locatePreviousKey(std::int64_t time);
+
+    /// The root of the disk that is being read.
+    std::string root() const { return isOpen_ ? files_[current_].disk->root() : ""; }
+
+private:
+    int start(std::int64_t time);
+    std::int64_t offsetAt(std::size_t number, std::int64_t time);
+    using KeyFinder = std::function<KeyPicture(DiskFile&, const IndexEntry&)>;
+    void learnKey(std::size_t number, const KeyFinder& find);
+    void seek(std::int64_t offset);
+    std::int64_t readPackets(std::uint8_t* buffer, std::int64_t length);
+    bool enter(std::size_t number, std::int64_t offset);
+    bool enterNext();
+    bool enterPrevious();
+    bool loadDay(const std::string& day);
+    void returnTo(const TimelineFile& present);
+    bool grow();
+    bool isStillRecorded();
+    int seekKeyBefore(std::int64_t offset);
+    const IndexEntry& entry() const { return *files_[current_].entry; }
+
+    bool isOpen_ = false;
+    std::unique_ptr<RecordTimeline> timeline_;
+    TimeSpan time_;
+
+    std::string day_;
+    std::vector<TimelineFile> files_;  // of that day
+    std::size_t current_ = 0;
+    std::unique_ptr<DiskFile> file_;  // null while nothing follows that could be played
+    std::int64_t offset_ = 0;
+    std::int64_t lastOffset_ = 0;  // where the last read began
+    std::int64_t endOffset_ = 0;
+    std::optional<std::int64_t> lastGrowth_;  // when the camera was last seen being recorded, on the steady clock
+    StreamSplice splice_;
+};
+
+}  // namespace vexcore

@@ -1,0 +1,170 @@
+#include "vexcore/playback/RecordTimeline.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+
+#include "platform/TimeUnits.h"
+#include "vexcore/archive/DayWalk.h"
+#include "vexcore/archive/PlainRecords.h"
+
+namespace vexcore {
+namespace {
+
+using quenor::SecondsPerHour;
+
+using Row = std::deque<TimelineFile>;
+
+/// When a file began, without the jumps that a wall clock makes in spring and autumn.
+std::int64_t orderOf(const TimelineFile& file) {
+    return file.entry->head.beginTime - (file.entry->head.daylightSaving != 0 ? SecondsPerHour : 0);
+}
+
+/// What one index holds, in its order.
+Row readRow(const std::shared_ptr<Disk>& disk, const RecordDay& day, IndexKind kind) {
+    Row row;
+    const auto index = DayIndex::of(disk, day, kind);
+    if (!disk->hasIndexes() && kind != IndexKind::Main) return row;
+    const auto entries = disk->hasIndexes() ? index->read() : readPlainDay(*disk, day);
+    if (entries == nullptr) return row;
+    for (const IndexEntry& entry : *entries) {
+        if (!entry.items.empty()) row.push_back({disk, day, index, {entries, &entry}});
+    }
+    return row;
+}
+
+/// The files themselves take the place of an index.
+IndexState stateOfPlainDay(Disk& disk, const RecordDay& day) {
+    std::vector<quenor::FolderEntry> files;
+    disk.list(day.folder(), files);
+    IndexState state{day.folder(), static_cast<std::int64_t>(files.size())};
+    for (const auto& file : files) state.modified += file.length;
+    return state;
+}
+
+/// What was repaired counts in place of what the main index says.
+void replace(Row& row, Row& repaired) {
+    for (TimelineFile& file : row) {
+        const auto better = std::find_if(repaired.begin(), repaired.end(), [&](const TimelineFile& other) {
+            return other.entry->head.fileName == file.entry->head.fileName;
+        });
+        if (better == repaired.end()) continue;
+        file = std::move(*better);
+        repaired.erase(better);
+    }
+}
+
+/// What stands in one row keeps its order: it is the order of recording, whatever the clock said.
+std::vector<TimelineFile> merge(std::vector<Row>& rows) {
+    std::vector<TimelineFile> files;
+    std::map<std::pair<std::string, std::int64_t>, std::size_t> known;
+    while (true) {
+        Row* first = nullptr;
+        for (Row& row : rows) {
+            if (row.empty() || (first != nullptr && orderOf(first->front()) <= orderOf(row.front()))) continue;
+            first = &row;
+        }
+        if (first == nullptr) return files;
+        TimelineFile next = std::move(first->front());
+        first->pop_front();
+        const IndexHead& head = next.entry->head;
+        const auto [place, isNew] = known.try_emplace({head.fileName, head.beginTime}, files.size());
+        if (isNew) {
+            files.push_back(std::move(next));
+        } else if (files[place->second].entry->dataSize() < next.entry->dataSize()) {
+            files[place->second] = std::move(next);  // the other copy was made before the recording's end
+        }
+    }
+}
+
+}  // namespace
+
+std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras) {
+    std::set<std::string> folders;
+    for (const auto& disk : disks) {
+        std::vector<std::string> names;
+        listSources(*disk, cameras, names);
+        folders.insert(names.begin(), names.end());
+    }
+    std::vector<RecordSource> sources;
+    for (const std::string& folder : folders) sources.push_back(*parseSourceFolder(folder));
+    return sources;
+}
+
+bool RecordTimeline::load() {
+    days_.clear();
+    folders_.clear();
+    for (const auto& disk : disks_) {
+        std::vector<std::string> folders;
+        if (disk->state() == Disk::Failed || !listSources(*disk, cameras_, folders)) continue;
+        for (const std::string& folder : folders) {
+            std::vector<std::string> days;
+            listDays(*disk, folder, time_.firstDay(), time_.lastDay(), days);
+            days_.insert(days.begin(), days.end());
+            folders_.emplace_back(disk, folder);
+        }
+    }
+    return !folders_.empty();
+}
+
+bool RecordTimeline::isGrowingSince(const std::string& first) const {
+    for (auto day = days_.lower_bound(first); day != days_.end(); ++day) {
+        for (const auto& [disk, folder] : folders_) {
+            if (!disk->hasIndexes()) continue;
+            const auto index = DayIndex::of(disk, {disk->root(), folder, *day});
+            const auto entries = index->read();
+            const bool isEmpty = entries == nullptr || entries->empty();
+            const bool grows = index->isGrowing() || (!isEmpty && index->isGrowingElsewhere(entries->back()));
+            if (grows && (isEmpty || !time_.isCutAt(entries->back().endTime()))) return true;
+        }
+    }
+    return false;
+}
+
+std::vector<IndexState> RecordTimeline::indexesOf(const std::string& day) const {
+    std::vector<IndexState> indexes;
+    for (const auto& [disk, folder] : folders_) {
+        if (disk->state() == Disk::Failed) continue;
+        const RecordDay place{disk->root(), folder, day};
+        if (!disk->hasIndexes()) {
+            indexes.push_back(stateOfPlainDay(*disk, place));
+            continue;
+        }
+        for (const IndexKind kind : AllIndexes) {
+            quenor::FileState state;
+            if (disk->presenceOf(place.index(kind), state) != Disk::Presence::Yes) continue;
+            indexes.push_back({place.index(kind), state.length, state.modified});
+        }
+    }
+    return indexes;
+}
+
+std::vector<TimelineFile> RecordTimeline::allFilesOf(const std::string& day) const {
+    std::vector<Row> rows;
+    for (const auto& [disk, folder] : folders_) {
+        if (disk->state() == Disk::Failed) continue;
+        const RecordDay place{disk->root(), folder, day};
+        Row main = readRow(disk, place, IndexKind::Main), repaired = readRow(disk, place, IndexKind::Repaired);
+        replace(main, repaired);
+        rows.push_back(std::move(main));
+        rows.push_back(std::move(repaired));
+        rows.push_back(readRow(disk, place, IndexKind::Backup));
+    }
+    return merge(rows);
+}
+
+/// Where the clock went back, what was recorded next belongs to the time whatever the clock said then, until the end.
+std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const {
+    std::vector<TimelineFile> files = allFilesOf(day);
+    bool goesOn = *parseDayName(day) > time_.begin;
+    std::erase_if(files, [&](TimelineFile& file) {
+        const std::int64_t begin = file.entry->head.beginTime, end = file.entry->endTime();
+        const bool isWanted = time_.touches(begin, goesOn ? INT64_MAX : end);
+        file.goesOn = goesOn;
+        goesOn = isWanted && !time_.isCutAt(end);
+        return !isWanted;
+    });
+    return files;
+}
+
+}  // namespace vexcore

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "vexcore/archive/DayIndex.h"
+#include "vexcore/archive/RecordChoice.h"
+
+namespace vexcore {
+
+/// The cameras that were recorded, each at every address that it had.
+std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras);
+
+/// A recorded file as it is played.
+struct TimelineFile {
+    std::shared_ptr<Disk> disk;
+    RecordDay day;
+    std::shared_ptr<DayIndex> index;
+    std::shared_ptr<const IndexEntry> entry;  // a part of what the index holds
+    bool goesOn = false;                      // what was recorded just before it belongs to the time, too
+
+    std::string path() const { return day.file(entry->head.fileName); }
+    /// Whether it is the same recording, maybe as another disk holds it.
+    bool isSameAs(const TimelineFile& other) const {
+        return entry->head.fileName == other.entry->head.fileName &&
+               entry->head.beginTime == other.entry->head.beginTime;
+    }
+};
+
+/// How an index looks from outside. It changes with each change of what it holds.
+struct IndexState {
+    std::string path;
+    std::int64_t length = 0;
+    std::int64_t modified = 0;
+    bool operator==(const IndexState&) const = default;
+};
+
+/// What was recorded of cameras in some time: the files in the order in which they were recorded, each once. Disks take
+/// turns, one may be a copy of another, and a camera may have had several addresses.
+class RecordTimeline {
+public:
+    RecordTimeline(Disks disks, CameraChoice cameras, TimeSpan time = {})
+        : disks_(std::move(disks)), cameras_(std::move(cameras)), time_(time) {}
+
+    /// Looks for the days. False when no disk knows the cameras.
+    bool load();
+    const std::set<std::string>& days() const { return days_; }
+
+    /// The files that begin on a day.
+    std::vector<TimelineFile> filesOf(const std::string& day) const;
+    /// The day's files with those beside the time.
+    std::vector<TimelineFile> allFilesOf(const std::string& day) const;
+    /// The indexes that tell of them.
+    std::vector<IndexState> indexesOf(const std::string& day) const;
+    /// Whether somebody records the cameras now, on that day or a later one, and the time isn't over.
+    bool isGrowingSince(const std::string& day) const;
+
+private:
+    const Disks disks_;
+    const CameraChoice cameras_;
+    const TimeSpan time_;
+    std::set<std::string> days_;
+    std::vector<std::pair<std::shared_ptr<Disk>, std::string>> folders_;  // that hold something of the cameras
+};
+
+}  // namespace vexcore
