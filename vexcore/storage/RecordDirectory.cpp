@@ -18,13 +18,9 @@ namespace {
 
 using quenor::Second;
 
-constexpr std::int64_t Window = 600 * Second;
 constexpr std::int64_t Refused = 60 * Second;  // whoever finds no room tries again each second
 constexpr int AlmostFull = 20;                 // when one of so many parts is left
 constexpr std::size_t FilesPerCamera = 10;
-
-// A write takes milliseconds. A disk that needs seconds again and again will fail.
-constexpr std::int64_t SlowWrite = 3 * Second;
 
 }  // namespace
 
@@ -49,7 +45,7 @@ void RecordDirectory::turn(StorageListener* listener) {
     }
     const int code = judge(isPrepared);
     if (isNews(code) && listener != nullptr) tell(*listener, code);
-    const std::int64_t speed = speed_;
+    const std::int64_t speed = writeSpeed();
     if (std::exchange(loggedSpeed_, speed) != speed)
         WriteSpeedLog.write("", withoutAccount(disk_->root()) + "  write speed is " + std::to_string(speed) + " B/s");
 }
@@ -128,9 +124,9 @@ void RecordDirectory::tell(StorageListener& listener, int code) const {
     const bool works = code == RecorderAlarm::DiskWorks, isFull = code == RecorderAlarm::DiskFull;
     DirectoryLog.write(root, works ? "state is ok" : isFull ? "is almost full" : "my disk status is not ok");
     const DirectorySettings settings = this->settings();
-    const char* slow = isHanging() ? "it doesn't answer"
-                       : isSlow_   ? "it takes seconds for a write again and again"
-                                   : "";
+    const char* slow = isHanging()        ? "it doesn't answer"
+                       : writes_.isSlow() ? "it takes seconds for a write again and again"
+                                          : "";
     if (*slow != '\0')
         SlowDiskLog.write("", "RecordDir(" + withoutAccount(settings.diskName) + ") read/write abnormal: " + slow);
     const char* source = settings.kind == DiskKind::Card    ? "SDCard"
@@ -170,7 +166,7 @@ void RecordDirectory::tellFull(StorageListener& listener) {
     lastRefusal_ = quenor::Clock::steady();
     constexpr int full = RecorderAlarm::DiskFull;
     // One that counts as failed says only that; both alarms would take turns for ever.
-    if (isSlow_ || isHanging() || !isNews(full)) return;
+    if (writes_.isSlow() || isHanging() || !isNews(full)) return;
     const DirectorySettings settings = this->settings();
     listener.onDiskAlarm({full, settings.diskName, "disk", settings.group, settings.attribute});
 }
@@ -179,7 +175,7 @@ void RecordDirectory::tellFull(StorageListener& listener) {
 int RecordDirectory::judge(bool isPrepared) {
     const DirectorySettings settings = this->settings();
     if (!isPrepared) return settings.kind == DiskKind::Ftp ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
-    if (isSlow_ || isHanging()) return RecorderAlarm::DiskFailed;
+    if (writes_.isSlow() || isHanging()) return RecorderAlarm::DiskFailed;
     const std::int64_t refused = lastRefusal_;
     if (refused != 0 && !hasRoom() && quenor::Clock::steady() - refused < Refused) return RecorderAlarm::DiskFull;
     // On a disk of this computer all directories count together.
@@ -191,31 +187,6 @@ int RecordDirectory::judge(bool isPrepared) {
 void RecordDirectory::closeLater(std::shared_ptr<RecordWriter> writer) {
     const std::lock_guard guard(mutex_);
     closing_.push_back(std::move(writer));
-}
-
-void RecordDirectory::setCameraCount(int count) {
-    const std::lock_guard guard(mutex_);
-    writeState_.setLimit(count);
-}
-
-void RecordDirectory::resetWriteState() {
-    const std::lock_guard guard(mutex_);
-    writeState_.reset();
-    isSlow_ = false;
-}
-
-void RecordDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
-    const std::lock_guard guard(mutex_);
-    const std::int64_t now = quenor::Clock::steady();
-    if (now - countedSince_ > Window) {
-        speed_ = written_ * Second / (now - countedSince_);
-        isSlow_ = writeState_.isOverLimit();
-        countedSince_ = now;
-        written_ = 0;
-        writeState_.reset();
-    }
-    written_ += bytes;
-    if (duration > SlowWrite) writeState_.addSlowWrite(static_cast<int>(duration / Second));
 }
 
 DirectorySettings RecordDirectory::settings() const {

@@ -82,13 +82,13 @@ public:
     void deleteOutdated(std::int64_t now);
 
     /// So many cameras are recorded in all. The more there are, the slower a disk may be before it counts as failed.
-    void setCameraCount(int count);
+    void setCameraCount(int count) { writes_.setLimit(count); }
     /// Forgets how slow the disk was, as somebody has repaired it.
-    void resetWriteState();
+    void resetWriteState() { writes_.reset(); }
     /// Tells that so much was written, and how many microseconds it took.
-    virtual void countWritten(std::int64_t bytes, std::int64_t duration);
+    virtual void countWritten(std::int64_t bytes, std::int64_t duration) { writes_.count(bytes, duration); }
     /// Bytes a second in the last ten minutes or more.
-    std::int64_t writeSpeed() const { return speed_; }
+    std::int64_t writeSpeed() const { return writes_.speed(); }
 
     static constexpr std::int64_t LongestWait = 10 * quenor::Second;  // that a disk may take, however busy it is
     /// Whoever waits for the disk says so, as long as this object lives.
@@ -149,17 +149,13 @@ private:
 
     std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
     ClockWatch clock_;
+    RecordDirWriteState writes_;
     std::int64_t loggedSpeed_ = 0;
     EarliestRecords earliest_{[this] { return findEarliest(); }};
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;
     std::vector<std::shared_ptr<RecordWriter>> closing_;
-    std::int64_t written_ = 0;
-    std::int64_t countedSince_ = quenor::Clock::steady();
-    RecordDirWriteState writeState_;
-    std::atomic<std::int64_t> speed_{0};
-    std::atomic<bool> isSlow_{false};
 };
 
 }  // namespace vexcore
