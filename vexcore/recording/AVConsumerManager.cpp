@@ -41,7 +41,7 @@ std::int64_t AVConsumerManager::work() {
     addNew(cameras);
     bool isDone = true;
     for (Source& source : sources_) isDone = follow(source) && isDone;
-    return isDone ? SleeperThread::Long : quenor::Second;
+    return isDone ? quenor::SleeperThread::Long : quenor::Second;
 }
 
 void AVConsumerManager::removeGone(const Cameras& present) {

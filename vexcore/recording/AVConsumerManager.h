@@ -10,11 +10,11 @@
 #include <vector>
 
 #include "base/thread/ListenerSlot.h"
+#include "base/thread/SleeperThread.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/IDataResourceManager.h"
 #include "vexcore/IRecordStateListener.h"
 #include "vexcore/recording/RecordedCamera.h"
-#include "vexcore/recording/SleeperThread.h"
 
 namespace vexcore {
 
@@ -70,7 +70,8 @@ private:
     int known_ = 0;  // the manager that was asked for them
     std::vector<Source> sources_;
 
-    SleeperThread thread_{"CaptureDataThread", [this] { return work(); }};  // last, so that it ends before what it uses
+    // Last, so that it ends before what it uses.
+    quenor::SleeperThread thread_{"CaptureDataThread", [this] { return work(); }};
 };
 
 }  // namespace vexcore

@@ -118,7 +118,7 @@ bool RecordListeners::tellNext() {
 std::int64_t RecordListeners::work() {
     while (!thread_.isStopping() && tellNext()) {
     }
-    return SleeperThread::Long;
+    return quenor::SleeperThread::Long;
 }
 
 }  // namespace vexcore

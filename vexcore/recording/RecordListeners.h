@@ -10,11 +10,11 @@
 #include <vector>
 
 #include "base/thread/ListenerSlot.h"
+#include "base/thread/SleeperThread.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/IRecordStateListener.h"
 #include "vexcore/RecordState.h"
 #include "vexcore/recording/RecordService.h"
-#include "vexcore/recording/SleeperThread.h"
 #include "vexcore/storage/RecordDirectory.h"
 
 namespace vexcore {
@@ -58,7 +58,7 @@ private:
     std::map<std::pair<std::string, int>, int> states_;  // the last ones, by device and camera
     quenor::ListenerSlot<IRecordStateListener> stateListener_;
 
-    SleeperThread thread_;  // last, so that it ends before what it uses
+    quenor::SleeperThread thread_;  // last, so that it ends before what it uses
 };
 
 }  // namespace vexcore

@@ -7,11 +7,11 @@
 #include <mutex>
 #include <vector>
 
+#include "base/thread/SleeperThread.h"
 #include "vexcore/recording/AVConsumerManager.h"
 #include "vexcore/recording/BackupServiceListener.h"
 #include "vexcore/recording/RecordListeners.h"
 #include "vexcore/recording/RecordedCamera.h"
-#include "vexcore/recording/SleeperThread.h"
 
 namespace vexcore {
 
@@ -63,7 +63,7 @@ private:
 public:
     // These stand last, since their threads use all of the above.
     AVConsumerManager consumers{[this] { return all(); }, listeners};
-    SleeperThread clock{"RecordPolicyThread", [this] { return followClock(); }};
+    quenor::SleeperThread clock{"RecordPolicyThread", [this] { return followClock(); }};
 };
 
 }  // namespace vexcore

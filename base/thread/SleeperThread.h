@@ -11,12 +11,12 @@
 #include "platform/ThreadWaker.h"
 #include "platform/TimeUnits.h"
 
-namespace vexcore {
+namespace quenor {
 
 /// A thread that does what there is to do and then sleeps until it is woken or the time has come that it was told.
 class SleeperThread {
 public:
-    static constexpr std::int64_t Long = quenor::MicrosecondsPerHour;
+    static constexpr std::int64_t Long = MicrosecondsPerHour;
 
     /// What is done says for how many microseconds there is nothing more.
     SleeperThread(const std::string& name, std::function<std::int64_t()> work)
@@ -42,8 +42,8 @@ private:
 
     const std::function<std::int64_t()> work_;
     std::atomic<bool> stops_{false};
-    quenor::ThreadWaker waker_;
-    quenor::GThread thread_;
+    ThreadWaker waker_;
+    GThread thread_;
 };
 
-}  // namespace vexcore
+}  // namespace quenor
