@@ -281,7 +281,7 @@ bool DayIndex::setLocked(const TimeSpan& time, bool locked, int& count) {
                 const std::string bytes = encodeIndexCheck(Bytes(index).subspan(block, check - block));
                 std::copy(bytes.begin(), bytes.end(), index.begin() + check);
             }
-            block = check + 8;
+            block = check + IndexCheckLength;
         }
         const std::string_view changed(reinterpret_cast<const char*>(index.data()) + first, entry.end - first);
         if (!write(*file, changed, first)) return false;

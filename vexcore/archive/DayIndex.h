@@ -34,8 +34,9 @@ public:
     /// Whether this process records into it, so that it will say more soon.
     bool isGrowing() const { return writers_ > 0; }
     void countWriters(int change);
-    /// How many recordings this process has begun. A camera's next one begins before the last one ends. So whoever
-    /// finds that none grows, disk by disk, may have missed one that went on elsewhere meanwhile if this has changed.
+    /// How many recordings this process has begun so far. A camera may go from one disk to another while somebody
+    /// looks, disk by disk, whether it is still recorded, and seem to be on none. When this number has changed, look
+    /// again.
     static int countBegun() { return begun_; }
     /// Whether another process seems to do so: the file that was recorded last has just changed.
     bool isGrowingElsewhere(const IndexEntry& last);

@@ -34,7 +34,7 @@ public:
     bool add(const RecordStretch& stretch);
     /// Writes the item that is still growing. It may be tried again.
     bool finishItem();
-    /// Closes the items that were written with a checksum. The file has to be synced before.
+    /// Writes the checksum of the items since the last one. The file has to be synced before.
     bool closeBlock() { return index_->closeBlock(place_) && index_->sync(); }
 
 private:

@@ -20,7 +20,7 @@ public:
         if (!disk_->list(day_.folder(), found)) return false;
         for (const auto& entry : found) {
             if (!entry.isFolder && parseRecordFileName(entry.name, day_.source)) strays_.insert(entry.name);
-            wasLocked_ |= entry.name == "record.lock";
+            wasLocked_ |= day_.file(entry.name) == day_.lockMark();
         }
         files_ = strays_;
         const DayIndex::Health health = index_->health();

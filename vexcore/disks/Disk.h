@@ -61,7 +61,8 @@ public:
     enum State { Unknown = 0, Usable = 1, Failed = 2 };
     /// Never waits for the disk.
     virtual State state() const = 0;
-    /// Looks whether the disk answers, which may take long. The disk's own thread calls it again and again.
+    /// Looks whether the disk answers, which may take long. Whoever records or searches there has a thread that calls
+    /// it every two seconds.
     virtual State check() = 0;
 
     virtual std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) = 0;

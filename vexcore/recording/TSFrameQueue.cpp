@@ -160,7 +160,7 @@ void TSFrameQueue::endGroup() {
     RecordBlock& block = growing_->block;
     block.packets = {growing_->memory.get(), growing_->size};
     block.seconds = static_cast<int>((growing_->lastTime - block.time + Second / 2) / Second);
-    growing_->waitsSince = streamTime_;
+    growing_->queuedAt = streamTime_;
     (growing_->recording != 0 ? waiting_ : held_).push_back(std::move(growing_));
 }
 
@@ -204,7 +204,7 @@ void TSFrameQueue::record(const std::vector<RecordReason>& reasons, bool isLocke
     if (growing_ != nullptr) mark(*growing_);
     for (auto& group : held_) {
         mark(*group);
-        group->waitsSince = streamTime_;
+        group->queuedAt = streamTime_;
         waiting_.push_back(std::move(group));
     }
     held_.clear();
@@ -284,7 +284,7 @@ bool TSFrameQueue::handOver(int storer, const std::function<bool()>& isHanging, 
 bool TSFrameQueue::isFull(std::size_t size) const {
     if (size_ == 0 || size_ + size <= memory_) return false;
     if (size_ + size > MostMemory * memory_) return true;
-    return recording_ != 0 && !waiting_.empty() && streamTime_ - waiting_.front()->waitsSince > before_ + Reserve;
+    return recording_ != 0 && !waiting_.empty() && streamTime_ - waiting_.front()->queuedAt > before_ + Reserve;
 }
 
 bool TSFrameQueue::makeRoom(const AVDescription& frame, std::size_t size) {

@@ -18,6 +18,10 @@ namespace vexcore {
 /// "config/TSFrameQueueConfig.ini" in the program's folder may name another number.
 std::size_t frameQueueMemorySize(int cameras);
 
+// A picture has three times, all in microseconds: the camera's, by which it is filed; the stream's, in which gaps take
+// none and which never goes back; and the file's, which is the stream's plus a shift, as a file begins at 0 or goes on
+// where an earlier recording ended.
+
 /// Frames that are stored at once, packed into memory of their own.
 struct FrameGroup {
     RecordBlock block;
@@ -26,11 +30,11 @@ struct FrameGroup {
     std::shared_ptr<std::uint8_t[]> memory;
     std::size_t capacity = 0, size = 0;
     std::int64_t arrival = 0;     // of its first frame, on the steady clock
-    std::int64_t lastTime = 0;    // of its last picture
-    std::int64_t streamTime = 0;  // of its first frame, in a stream without gaps
-    std::int64_t streamEnd = 0;   // of its last picture
-    std::int64_t waitsSince = 0;  // when it was given to the disk
-    std::int64_t shift = 0;       // from the stream to the times in the packets
+    std::int64_t lastTime = 0;    // the camera's, of its last picture
+    std::int64_t streamTime = 0;  // the stream's, of its first frame
+    std::int64_t streamEnd = 0;   // the stream's, of its last picture
+    std::int64_t queuedAt = 0;    // the stream's, when it began to wait for the disk
+    std::int64_t shift = 0;       // from the stream's to the times in the packets
     int pictures = 0;
 };
 

@@ -117,7 +117,8 @@ public:
 protected:
     /// What a turn does to the disk. Says whether it is prepared for recordings, which `isPrepared_` then holds.
     virtual bool maintain() = 0;
-    /// Adds the files of a day that aren't locked.
+    /// Adds the files of a day that aren't locked. Repairs a damaged index on the way; what it couldn't read, which may
+    /// be locked, counts next time.
     virtual void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) = 0;
     /// Deletes a file and keeps its room, unless it is locked or in use.
     virtual bool erase(const OldRecord& record) = 0;
