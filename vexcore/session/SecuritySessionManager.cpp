@@ -1,7 +1,6 @@
 #include "vexcore/session/SecuritySessionManager.h"
 
 #include <algorithm>
-#include <set>
 #include <string_view>
 #include <utility>
 
@@ -12,9 +11,6 @@
 namespace vexcore {
 namespace {
 
-using namespace std::chrono_literals;
-
-constexpr auto goodbyeLimit = 900ms;
 constexpr int mostVainGoodbyes = 5;  // by then a device has forgotten the login by itself
 
 /// The same inner address behind two routers belongs to two devices.
@@ -65,11 +61,7 @@ void SecuritySessionManager::endWork() {
     }
     commands_.endLogins();
     sayGoodbye(forgotten, true);
-    {
-        std::unique_lock lock(mutex_);
-        const auto end = goodbyesEnd_;
-        changed_.wait_until(lock, end, [this] { return goodbyes_ == 0; });
-    }
+    goodbyes_.await();
     commands_.close();
     keepAliveThread_.stop();
 }
@@ -139,50 +131,39 @@ SecuritySessionManager::EntryPointer SecuritySessionManager::find(const Security
 }
 
 void SecuritySessionManager::sayGoodbye(const std::vector<Goodbye>& goodbyes, bool waits) {
-    const auto end = std::chrono::steady_clock::now() + goodbyeLimit;
-    const auto awaited = std::make_shared<std::multiset<SecuritySession*>>();
-    std::vector<std::function<void()>> withoutThread;
-    std::unique_lock lock(mutex_);
-    for (const Goodbye& goodbye : goodbyes) {
-        const EntryPointer entry = find(*goodbye.session);
-        if (!entry) continue;
-        const bool hasCommand = !goodbye.lastCommand.empty();
-        if (hasCommand) {
-            ++entry->leaving;
-        } else if (--entry->holders > 0) {
-            continue;
+    std::vector<Goodbyes::Goodbye> said;
+    {
+        const std::lock_guard guard(mutex_);
+        for (const Goodbye& goodbye : goodbyes) {
+            const EntryPointer entry = find(*goodbye.session);
+            if (!entry) continue;
+            if (!goodbye.lastCommand.empty()) {
+                ++entry->leaving;
+                const std::uint16_t sessionId = goodbye.session->getSessionId();
+                said.push_back({goodbye.session, [=, this] { leave(entry, sessionId, goodbye.lastCommand); }});
+            } else if (--entry->holders == 0) {
+                said.push_back({goodbye.session, [=, this] { logOut(entry); }});
+            }
         }
-        const bool isAwaited = waits && goodbye.session->getState() == SecuritySession::State::sound;
-        const std::uint16_t sessionId = goodbye.session->getSessionId();
-        const auto say = [=, this] {
-            bool hasLeft = false;
-            const auto leave = [&](CommandChannel* over) {
-                hasLeft = true;
-                if (hasCommand) {
-                    const std::lock_guard guard(mutex_);
-                    --entry->holders;
-                    --entry->leaving;
-                }
-                logOut(entry, over);
-            };
-            // Over two connections, the log-out might come first, and the last command would be refused.
-            if (hasCommand) goodbye.session->tell(sessionId, goodbye.lastCommand, leave);
-            if (!hasLeft) leave(nullptr);
-            const std::lock_guard guard(mutex_);
-            --goodbyes_;
-            if (isAwaited) awaited->erase(awaited->find(goodbye.session.get()));
-            changed_.notify_all();
-        };
-        ++goodbyes_;
-        goodbyesEnd_ = end;
-        if (isAwaited) awaited->insert(goodbye.session.get());
-        if (!commands_.start("Goodbye", say)) withoutThread.push_back(say);
     }
-    lock.unlock();
-    for (const auto& say : withoutThread) say();
-    lock.lock();
-    changed_.wait_until(lock, end, [&] { return awaited->empty(); });
-    for (SecuritySession* silent : *awaited) silent->doubt();  // whoever leaves next needn't wait there
+    if (!said.empty()) goodbyes_.say(std::move(said), waits);
+}
+
+/// Counts a holder off when the device has heard his last command. Over two connections, the log-out might come first,
+/// and the command would be refused.
+void SecuritySessionManager::leave(const EntryPointer& entry, std::uint16_t sessionId, const std::string& lastCommand) {
+    bool hasLeft = false;
+    const auto countOff = [&](CommandChannel* over) {
+        hasLeft = true;
+        {
+            const std::lock_guard guard(mutex_);
+            --entry->holders;
+            --entry->leaving;
+        }
+        logOut(entry, over);
+    };
+    entry->session->tell(sessionId, lastCommand, countOff);
+    if (!hasLeft) countOff(nullptr);
 }
 
 bool SecuritySessionManager::isHeld(const Entry& entry) {

@@ -1,8 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <chrono>
-#include <condition_variable>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -11,6 +9,7 @@
 
 #include "base/thread/GThread.h"
 #include "base/thread/Singlton.h"
+#include "vexcore/session/Goodbyes.h"
 #include "vexcore/session/LoginCommands.h"
 #include "vexcore/session/SecuritySession.h"
 
@@ -70,16 +69,15 @@ private:
     void endWork();
     EntryPointer find(const SecuritySession& session) const;
     void sayGoodbye(const std::vector<Goodbye>& goodbyes, bool waits);
+    void leave(const EntryPointer& entry, std::uint16_t sessionId, const std::string& lastCommand);
     bool isHeld(const Entry& entry);
     void logOut(const EntryPointer& entry, CommandChannel* over = nullptr);
     void tellAlive(const EntryPointer& entry);
 
     LoginCommands commands_;
+    Goodbyes goodbyes_{commands_};
     std::mutex mutex_;  // for moments; no session's is taken under it
-    std::condition_variable changed_;
     std::vector<EntryPointer> entries_;
-    int goodbyes_ = 0;  // under way
-    std::chrono::steady_clock::time_point goodbyesEnd_;
     bool isEnding_ = false;
     quenor::GThread keepAliveThread_;
 };

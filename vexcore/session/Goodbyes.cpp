@@ -1,0 +1,56 @@
+#include "vexcore/session/Goodbyes.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "vexcore/session/LoginCommands.h"
+#include "vexcore/session/SecuritySession.h"
+
+namespace vexcore {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto limit = 900ms;
+
+}  // namespace
+
+void Goodbyes::say(std::vector<Goodbye> goodbyes, bool waits) {
+    const auto end = std::chrono::steady_clock::now() + limit;
+    const auto all = std::make_shared<std::vector<Goodbye>>(std::move(goodbyes));  // some may outlive this call
+    for (Goodbye& goodbye : *all) {
+        goodbye.isAwaited = waits && goodbye.session->getState() == SecuritySession::State::sound;
+    }
+    {
+        const std::lock_guard guard(mutex_);
+        underWay_ += all->size();
+        end_ = end;
+    }
+    for (Goodbye& goodbye : *all) {
+        goodbye.hasThread = commands_.start("Goodbye", [this, all, &goodbye] { sayOne(goodbye); });
+    }
+    for (Goodbye& goodbye : *all) {
+        if (!goodbye.hasThread) sayOne(goodbye);
+    }
+    std::unique_lock lock(mutex_);
+    changed_.wait_until(lock, end, [&] { return std::ranges::none_of(*all, &Goodbye::isAwaited); });
+    for (const Goodbye& goodbye : *all) {
+        if (goodbye.isAwaited) goodbye.session->doubt();  // whoever leaves next needn't wait there
+    }
+}
+
+void Goodbyes::sayOne(Goodbye& goodbye) {
+    goodbye.say();
+    const std::lock_guard guard(mutex_);
+    goodbye.isAwaited = false;
+    --underWay_;
+    changed_.notify_all();
+}
+
+void Goodbyes::await() {
+    std::unique_lock lock(mutex_);
+    const auto end = end_;
+    changed_.wait_until(lock, end, [this] { return underWay_ == 0; });
+}
+
+}  // namespace vexcore
