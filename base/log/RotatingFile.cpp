@@ -5,8 +5,8 @@
 #include <mutex>
 #include <system_error>
 
-#include "base/log/StdioFile.h"
 #include "platform/File.h"
+#include "platform/StdioFile.h"
 
 namespace quenor {
 namespace {

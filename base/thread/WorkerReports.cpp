@@ -1,7 +1,7 @@
 #include "base/thread/WorkerReports.h"
 
+#include "base/ProgramDirectory.h"
 #include "base/log/LogFileWriter.h"
-#include "base/log/LogFolder.h"
 
 namespace quenor {
 

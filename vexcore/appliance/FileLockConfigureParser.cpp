@@ -1,10 +1,11 @@
 #include "vexcore/appliance/FileLockConfigureParser.h"
 
+#include "base/ProgramDirectory.h"
 #include "base/log/LogFileWriter.h"
 #include "base/log/LogFolder.h"
-#include "base/log/StdioFile.h"
 #include "base/text/Numbers.h"
 #include "base/text/Strings.h"
+#include "platform/StdioFile.h"
 
 namespace vexcore {
 namespace {

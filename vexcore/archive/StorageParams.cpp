@@ -1,9 +1,9 @@
 #include "vexcore/archive/StorageParams.h"
 
 #include "base/log/DebugPrinter.h"
-#include "base/log/StdioFile.h"
 #include "base/text/Numbers.h"
 #include "base/text/Strings.h"
+#include "platform/StdioFile.h"
 
 namespace vexcore {
 namespace {

@@ -8,11 +8,11 @@
 #include <string>
 #include <vector>
 
+#include "base/thread/Errands.h"
 #include "vexcore/AlarmInfo.h"
 #include "vexcore/AlarmInfoEx.h"
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/central/Reception.h"
-#include "vexcore/session/Errands.h"
 
 namespace vexcore {
 
@@ -84,7 +84,7 @@ private:
     std::atomic<int> busyWorkers_{0};
     std::atomic<bool> tellsAgain_{false};
     std::mutex understanding_;  // one long list after the other: each takes much memory
-    Errands errands_;
+    quenor::Errands errands_;
 };
 
 }  // namespace vexcore

@@ -4,7 +4,7 @@
 #include <system_error>
 
 #include "base/net/AddressSweep.h"
-#include "base/net/KnownDevices.h"
+#include "base/net/ReportedDevices.h"
 #include "vexcore/Results.h"
 #include "vexcore/central/Announcement.h"
 #include "vexcore/central/FoundDevices.h"
@@ -19,7 +19,7 @@ struct RangeSearch {
     quenor::AddressSweep sweep{[] { return CommandDatagram::write(writeSummaryQuestion()); },
                                [this](const auto& datagram, const auto& sender) { hear(datagram, sender); }};
     FoundDevices found;
-    quenor::KnownDevices<NetVideoDeviceInfo> known;
+    quenor::ReportedDevices<NetVideoDeviceInfo> known;
     std::uint16_t port = 0;
     bool onlyNew = false;
 

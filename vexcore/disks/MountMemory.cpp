@@ -3,9 +3,9 @@
 #include <atomic>
 #include <mutex>
 
-#include "base/log/LogFolder.h"
-#include "base/log/StdioFile.h"
+#include "base/ProgramDirectory.h"
 #include "platform/Mounts.h"
+#include "platform/StdioFile.h"
 #include "vexcore/disks/StorageLog.h"
 
 namespace vexcore {

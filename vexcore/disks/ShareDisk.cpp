@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/log/LogFolder.h"
+#include "base/ProgramDirectory.h"
 #include "base/log/SystemCommand.h"
 #include "platform/File.h"
 #include "platform/Folder.h"

@@ -4,7 +4,7 @@
 #include <functional>
 #include <mutex>
 
-#include "vexcore/session/Errands.h"
+#include "base/thread/Errands.h"
 
 namespace vexcore {
 
@@ -31,7 +31,7 @@ private:
     bool isAsked_ = false;  // the device, just now
     std::int64_t nextTry_ = 0;
 
-    Errands errands_;
+    quenor::Errands errands_;
 };
 
 }  // namespace vexcore

@@ -4,10 +4,10 @@
 #include <mutex>
 #include <utility>
 
+#include "base/thread/Errands.h"
 #include "vexcore/CMSRecordCenter.h"
 #include "vexcore/archive/RecordConversion.h"
 #include "vexcore/recording/Recorder.h"
-#include "vexcore/session/Errands.h"
 
 namespace vexcore {
 
@@ -30,7 +30,7 @@ struct CMSRecordCenterV2::State {
             std::move(end, connections.end(), std::back_inserter(ending));
             connections.erase(end, connections.end());
         }
-        Errands errands;
+        quenor::Errands errands;
         for (Connection& connection : ending) {
             const auto end = [&] { connection.recorder = nullptr; };
             if (!errands.start("RecorderEnd", end)) end();

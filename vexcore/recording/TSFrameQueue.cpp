@@ -5,9 +5,9 @@
 #include <numeric>
 #include <utility>
 
-#include "base/log/LogFolder.h"
+#include "base/ProgramDirectory.h"
+#include "base/text/IniFile.h"
 #include "platform/Clock.h"
-#include "platform/IniFile.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/AVDataEX.h"
 #include "vexcore/media/ESToTSPackager.h"

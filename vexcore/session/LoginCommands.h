@@ -7,9 +7,9 @@
 #include <mutex>
 #include <string>
 
+#include "base/thread/Errands.h"
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/session/ConnectionsInUse.h"
-#include "vexcore/session/Errands.h"
 
 namespace vexcore {
 
@@ -46,7 +46,7 @@ private:
     bool isClosed_ = false;
     std::atomic<bool> mayLogIn_{true};
     ConnectionsInUse connections_;
-    Errands errands_;
+    quenor::Errands errands_;
 };
 
 }  // namespace vexcore

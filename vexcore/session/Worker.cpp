@@ -6,11 +6,11 @@
 #include <thread>
 #include <utility>
 
+#include "base/thread/Errands.h"
 #include "base/thread/Singlton.h"
 #include "base/thread/WaitCircles.h"
 #include "base/thread/WithinMemory.h"
 #include "vexcore/Results.h"
-#include "vexcore/session/Errands.h"
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
@@ -53,7 +53,7 @@ private:
             isEnding_ = true;
             running = halts_;
         }
-        Errands halts;  // side by side, since each may say goodbye to a device
+        quenor::Errands halts;  // side by side, since each may say goodbye to a device
         for (const auto& [number, halt] : running) {
             if (!halts.start("Halt", halt)) halt();
         }
@@ -65,7 +65,7 @@ private:
     bool isEnding_ = false;
     int last_ = 0;
     std::map<int, std::function<void()>> halts_;  // of those that run
-    Errands threads_;
+    quenor::Errands threads_;
 };
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 #include "base/Results.h"
 #include "base/net/AddressSweep.h"
-#include "base/net/KnownDevices.h"
+#include "base/net/ReportedDevices.h"
 #include "pelorus/controller/SDKCommandParser.h"
 #include "pelorus/searcher/engine/SearchMessages.h"
 #include "platform/Thread.h"
@@ -35,7 +35,7 @@ public:
 private:
     void report(const std::string& datagram, const std::string& sender);
 
-    quenor::KnownDevices<FoundDeviceInfo> known_;
+    quenor::ReportedDevices<FoundDeviceInfo> known_;
     quenor::Thread thread_;
 };
 

@@ -7,7 +7,7 @@
 
 #include "base/Results.h"
 #include "base/net/GroupSockets.h"
-#include "base/net/KnownDevices.h"
+#include "base/net/ReportedDevices.h"
 #include "pelorus/controller/Transfers.h"
 #include "pelorus/searcher/engine/SearchMessages.h"
 #include "platform/Adapter.h"
@@ -41,7 +41,7 @@ private:
     void report(const std::string& datagram);
 
     std::optional<quenor::GroupSockets> sockets_;
-    quenor::KnownDevices<DeviceSummaryInfo> known_;
+    quenor::ReportedDevices<DeviceSummaryInfo> known_;
     std::atomic<bool> stopping_{false};
     quenor::Thread thread_;
 };

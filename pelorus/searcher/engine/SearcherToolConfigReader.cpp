@@ -5,7 +5,7 @@
 #include <fstream>
 #include <system_error>
 
-#include "base/log/LogFolder.h"
+#include "base/ProgramDirectory.h"
 #include "base/text/Conversion.h"
 #include "pelorus/searcher/engine/InstalledConfig.h"
 

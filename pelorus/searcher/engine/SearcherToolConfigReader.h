@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/IniFile.h"
+#include "base/text/IniFile.h"
 
 namespace pelorus {
 

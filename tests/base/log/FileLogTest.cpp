@@ -9,6 +9,7 @@
 #include <thread>
 #include <vector>
 
+#include "base/ProgramDirectory.h"
 #include "base/Settings.h"
 #include "base/log/LogFileWriter.h"
 #include "base/log/LogFolder.h"

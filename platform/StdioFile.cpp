@@ -1,4 +1,4 @@
-#include "base/log/StdioFile.h"
+#include "platform/StdioFile.h"
 
 #include <algorithm>
 

@@ -8,7 +8,7 @@
 
 #include "platform/Thread.h"
 
-namespace vexcore {
+namespace quenor {
 
 /// Short tasks side by side, each on a thread of its own, so that a device that doesn't answer delays no other. A task
 /// must end by itself or on a sign from whoever started it.
@@ -24,11 +24,11 @@ public:
 private:
     struct Errand {
         std::atomic<bool> isDone{false};
-        quenor::Thread thread;
+        Thread thread;
     };
 
     std::mutex mutex_;
     std::list<Errand> errands_;
 };
 
-}  // namespace vexcore
+}  // namespace quenor

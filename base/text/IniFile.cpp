@@ -1,4 +1,4 @@
-#include "platform/IniFile.h"
+#include "base/text/IniFile.h"
 
 #include <cstdlib>
 #include <fstream>

@@ -9,7 +9,7 @@ namespace quenor {
 
 /// What has been reported of each device, for searches that report a device again only when it has changed.
 template <class Device>
-class KnownDevices {
+class ReportedDevices {
 public:
     /// Remembers the device as it is now. When there are too many, the others are new each time.
     bool isNewOrChanged(const Device& device) {

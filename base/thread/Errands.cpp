@@ -1,8 +1,8 @@
-#include "vexcore/session/Errands.h"
+#include "base/thread/Errands.h"
 
 #include <utility>
 
-namespace vexcore {
+namespace quenor {
 
 bool Errands::start(const std::string& name, std::function<void()> task) {
     std::list<Errand> done;  // these threads have nothing left to do, so joining them takes no time
@@ -29,4 +29,4 @@ void Errands::join() {
     }
 }
 
-}  // namespace vexcore
+}  // namespace quenor

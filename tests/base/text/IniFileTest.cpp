@@ -1,4 +1,4 @@
-#include "platform/IniFile.h"
+#include "base/text/IniFile.h"
 
 #include <gtest/gtest.h>
 
