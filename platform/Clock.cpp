@@ -56,7 +56,7 @@ std::int64_t Clock::localWall() {
 }
 
 bool Clock::isSummerTime(std::int64_t later) {
-    constexpr std::int64_t quarter = 91 * 86'400;
+    constexpr std::int64_t quarter = 91 * SecondsPerDay;
     const std::int64_t then = (wall() + later) / Second;
     const std::int64_t others =
         std::min({zoneOffset(then - quarter), zoneOffset(then - 2 * quarter), zoneOffset(then - 3 * quarter)});

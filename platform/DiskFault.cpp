@@ -19,10 +19,6 @@ std::mutex mutex;
 std::condition_variable changed;
 std::vector<DiskFault*> faults;
 
-bool liesIn(const std::string& path, const std::string& folder) {
-    return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
-}
-
 }  // namespace
 
 DiskFault::DiskFault(const std::string& folder, Kind kind, std::int64_t room)

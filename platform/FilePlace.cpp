@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <string_view>
 #include <utility>
 
 namespace quenor {
@@ -21,12 +20,16 @@ bool liesOn(int folder, std::uint64_t disk) {
 
 }  // namespace
 
+bool liesIn(std::string_view path, std::string_view folder) {
+    return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
+}
+
 FilePlace::FilePlace(const std::string& top, std::uint64_t disk, std::string path)
     : path_(std::move(path)), isGuarded_(true), name_(".") {
     static_assert(AtWorkFolder == AT_FDCWD);
     const std::string_view above = std::string_view(top).substr(0, top.find_last_not_of('/') + 1);
-    const std::string_view below = std::string_view(path_).substr(path_.starts_with(above) ? above.size() : 0);
-    const bool isBelow = path_.starts_with(above) && (below.empty() || below[0] == '/');
+    const bool isBelow = liesIn(path_, above);
+    const std::string_view below = std::string_view(path_).substr(isBelow ? above.size() : 0);
     folder_ = isBelow ? open(top.c_str(), Entering) : -1;
     error_ = !isBelow ? EINVAL : folder_ < 0 ? errno : liesOn(folder_, disk) ? 0 : ENODEV;
     for (std::size_t begin = 0; error_ == 0 && begin < below.size();) {

@@ -2,11 +2,15 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "platform/DiskFault.h"
 
 namespace quenor {
+
+/// Whether a path is that of a folder, written without a slash at its end, or of something in it.
+bool liesIn(std::string_view path, std::string_view folder);
 
 /// Where a file or folder lies: a path as it is, or one in a folder that others write to as well. There no link is
 /// followed and no pipe opened, as they would lead whoever reads and writes to somewhere else, or hold him for ever.

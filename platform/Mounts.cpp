@@ -45,10 +45,6 @@ std::set<std::string> placesIn(const char* path) {
     return places;
 }
 
-bool liesIn(const std::string& path, const std::string& folder) {
-    return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
-}
-
 }  // namespace
 
 bool isBelowMissingMount(const std::string& path) {

@@ -5,13 +5,14 @@
 
 #include "platform/Clock.h"
 #include "platform/Poll.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 namespace {
 
 constexpr int batchSize = 200;
-constexpr int bufferSize = 1 << 18;             // holds the probes of a batch, and their answers
-constexpr std::int64_t answerTime = 3'000'000;  // as long as the system looks for a neighbour
+constexpr int bufferSize = 1 << 18;              // holds the probes of a batch, and their answers
+constexpr std::int64_t answerTime = 3 * Second;  // as long as the system looks for a neighbour
 constexpr int roomPauseMs = 30;
 
 }  // namespace

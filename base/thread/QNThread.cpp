@@ -4,6 +4,7 @@
 
 #include "base/log/Messages.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 
@@ -31,7 +32,7 @@ int QNThread::stopThread() {
 int QNThread::stop() {
     const std::int64_t begin = Clock::steady();
     stopThread();
-    return Clock::steady() - begin < 5'000'000 ? -4 : 0;
+    return Clock::steady() - begin < 5 * Second ? -4 : 0;
 }
 
 void QNThread::work() {

@@ -3,6 +3,8 @@
 #include <compare>
 #include <cstdint>
 
+#include "platform/TimeUnits.h"
+
 namespace quenor {
 
 /// A time as NTP tells it: seconds since 1900, and a fraction in units of 2^-32 seconds.
@@ -30,7 +32,7 @@ public:
     /// False, without change, for a negative value.
     bool setSeconds(std::int64_t value);
     bool setMicroSeconds(std::int64_t value);
-    double toSeconds() const { return seconds_ + microSeconds_ / 1'000'000.0; }
+    double toSeconds() const { return seconds_ + static_cast<double>(microSeconds_) / Second; }
 
     TimeValue& operator+=(const TimeValue& other);
     /// Taking away a longer time changes nothing.

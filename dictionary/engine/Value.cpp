@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstdio>
 #include <limits>
 #include <optional>
 #include <set>
@@ -12,6 +11,9 @@
 
 #include "base/text/Encoding.h"
 #include "base/text/Numbers.h"
+#include "base/text/Strings.h"
+#include "base/time/DateTime.h"
+#include "platform/TimeUnits.h"
 
 namespace quenor {
 namespace {
@@ -28,20 +30,6 @@ std::string toText(Number value) {
     }
 }
 
-/// Seconds as "20100101000000", in the clock that they count in.
-std::string secondsToDigits(std::uint32_t seconds) {
-    const std::chrono::sys_seconds time{std::chrono::seconds(seconds)};
-    const auto day = std::chrono::floor<std::chrono::days>(time);
-    const std::chrono::year_month_day date(day);
-    const std::chrono::hh_mm_ss clock(time - day);
-    char digits[24];
-    std::snprintf(digits, sizeof digits, "%04d%02u%02u%02d%02d%02d", static_cast<int>(date.year()),
-                  static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
-                  static_cast<int>(clock.hours().count()), static_cast<int>(clock.minutes().count()),
-                  static_cast<int>(clock.seconds().count()));
-    return digits;
-}
-
 /// Nothing for what is no time; all zeros are 0.
 std::optional<std::uint32_t> digitsToSeconds(std::string_view text) {
     if (text.size() < 14 || text.find_first_not_of("0123456789") < 14) return {};
@@ -55,14 +43,9 @@ std::optional<std::uint32_t> digitsToSeconds(std::string_view text) {
     const int hour = part(8, 2), minute = part(10, 2), second = part(12, 2);
     if (!date.ok() || hour > 23 || minute > 59 || second > 60) return {};
     const std::int64_t seconds = std::chrono::seconds(std::chrono::sys_days(date).time_since_epoch()).count() +
-                                 hour * 3600 + minute * 60 + second;
+                                 hour * SecondsPerHour + minute * 60 + second;
     if (seconds < 0 || seconds > std::numeric_limits<std::uint32_t>::max()) return {};
     return static_cast<std::uint32_t>(seconds);
-}
-
-bool isWord(std::string_view text, std::string_view word) {
-    return std::equal(text.begin(), text.end(), word.begin(), word.end(),
-                      [](char a, char b) { return (a >= 'A' && a <= 'Z' ? a - 'A' + 'a' : a) == b; });
 }
 
 /// Narrow fields keep the low bits of the number, as devices do: port 70000 is 4464.
@@ -71,7 +54,7 @@ Value fromText(const std::string& text) {
     if constexpr (std::is_same_v<Value, std::string>) {
         return text;
     } else if constexpr (std::is_same_v<Value, bool>) {
-        return isWord(text, "true");
+        return equalsIgnoreCase(text, "true");
     } else if constexpr (std::is_same_v<Value, float>) {
         constexpr double limit = std::numeric_limits<float>::max();
         return static_cast<float>(std::clamp(leadingDecimal(text), -limit, limit));
@@ -111,7 +94,7 @@ std::vector<Value> split(std::string_view text) {
 }  // namespace
 
 std::string valueToText(const void* value, const Field& field) {
-    if (field.kind == Kind::time) return secondsToDigits(*static_cast<const std::uint32_t*>(value));
+    if (field.kind == Kind::time) return secondsToString(*static_cast<const std::uint32_t*>(value));
     std::string text;
     withType(field.kind == Kind::csv ? field.item : field.kind, [&]<class Value>(Value) {
         if (field.kind != Kind::csv) {

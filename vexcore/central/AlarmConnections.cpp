@@ -12,6 +12,7 @@
 #include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/Poll.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/central/AlarmChannel.h"
 #include "vexcore/central/ConnectProbe.h"
@@ -22,8 +23,8 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t probeTime = 3'000'000;  // microseconds
-constexpr std::int64_t beforeAnotherTry = 5'000'000;
+constexpr std::int64_t probeTime = 3 * quenor::Second;
+constexpr std::int64_t beforeAnotherTry = 5 * quenor::Second;
 constexpr int mostWorkers = 32;
 constexpr std::int64_t turnTime = 10'000;  // for one device, before the others have their turn
 
@@ -329,7 +330,7 @@ void AlarmConnections::wait(const Devices& devices) {
         }
     }
     const std::int64_t left = std::max<std::int64_t>(end - quenor::Clock::steady(), 0);
-    constexpr std::int64_t longest = 60'000'000;
+    constexpr std::int64_t longest = 60 * quenor::Second;
     quenor::pollItems(items, static_cast<int>((std::min(left, longest) + 999) / 1000));
     if (items.front().ready) reception_.getWaker().reset();
     for (std::size_t i = 1; i < items.size(); ++i) waiting[i]->isReady = items[i].ready || items[i].ended;

@@ -78,14 +78,6 @@ int AlarmSessionLink::sendSessionNotice(int sequenceId) {
     return sendRest();
 }
 
-int AlarmSessionLink::sendRest() {
-    if (unsent_.empty()) return 0;
-    const int count = connection_.sendSome(unsent_);
-    if (count < 0) return count;
-    unsent_.erase(0, static_cast<std::size_t>(count));
-    return 0;
-}
-
 int AlarmSessionLink::openAlarmChannel(std::uint32_t first, std::uint32_t second, int timeoutMs) {
     const std::string body = quenor::ByteWriter().write(first).write(second).bytes();
     if (const int result = connection_.tell(buildCommand(handshakeCommand, body, deviceId_))) return result;

@@ -37,7 +37,6 @@ int RemoteHardwareConfigure::setIPDomePTZId(int id) {
 }
 int RemoteHardwareConfigure::getIPDomePTZId(int& id) {
     PTZParam param;
-    param.setPTZDeviceId(id);
     const int result = device().getOne(8, {.cameraId = 1, .reserveValue = {domeSetting}}, param);
     if (result == 0) id = param.getPTZDeviceId();
     return result;

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <deque>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/media/TSFrameReader.h"
 
 namespace vexcore {
@@ -18,7 +19,7 @@ struct FramePlace {
     /// Times that had to be corrected differ a little between two readings.
     bool operator==(const FramePlace& other) const {
         return keySequence == other.keySequence && behind == other.behind &&
-               std::abs(keyTime - other.keyTime) < 1'000'000;
+               std::abs(keyTime - other.keyTime) < quenor::Second;
     }
 };
 

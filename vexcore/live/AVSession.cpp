@@ -1,6 +1,7 @@
 #include "vexcore/live/AVSession.h"
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
 #include "vexcore/Results.h"
 #include "vexcore/WindowPoster.h"
@@ -8,7 +9,7 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t beforeAnotherTry = 10'000'000;  // microseconds
+constexpr std::int64_t beforeAnotherTry = 10 * quenor::Second;
 constexpr std::int64_t afterABreak = 100'000;
 
 /// What listeners hear.

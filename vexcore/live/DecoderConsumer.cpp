@@ -1,6 +1,7 @@
 #include "vexcore/live/DecoderConsumer.h"
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/live/StreamPackets.h"
@@ -12,7 +13,7 @@ namespace vexcore {
 namespace {
 
 constexpr int controlCommand = 224;
-constexpr std::int64_t longestPause = 300'000'000;  // microseconds
+constexpr std::int64_t longestPause = 300 * quenor::Second;
 constexpr int mostRefusals = 300;
 
 }  // namespace
@@ -67,7 +68,7 @@ int DecoderConsumer::consume(AVData* frame) {
 
 /// Whether nothing of the frame before is left.
 bool DecoderConsumer::flush() {
-    if (sendRest(connection_, unsent_) != 0) fail();
+    if (connection_.sendRest(unsent_) != 0) fail();
     return unsent_.empty();
 }
 

@@ -3,6 +3,7 @@
 #include "base/net/AccessAddress.h"
 #include "platform/Clock.h"
 #include "platform/Poll.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
 #include "vexcore/Results.h"
 #include "vexcore/live/StreamPackets.h"
@@ -13,8 +14,8 @@ namespace vexcore {
 namespace {
 
 constexpr std::uint32_t clockRate = 90000;
-constexpr std::int64_t keepAliveInterval = 30'000'000;  // microseconds
-constexpr std::int64_t longestSilence = 50'000'000;
+constexpr std::int64_t keepAliveInterval = 30 * quenor::Second;
+constexpr std::int64_t longestSilence = 50 * quenor::Second;
 constexpr std::size_t toldOfAnId = 10;  // characters, in the head of a frame
 
 }  // namespace

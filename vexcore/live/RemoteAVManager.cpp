@@ -1,6 +1,7 @@
 #include "vexcore/RemoteAVManager.h"
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/RemoteCamera.h"
 #include "vexcore/VideoEncodeQuality.h"
 #include "vexcore/live/AVSession.h"
@@ -8,7 +9,7 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t longestSilence = 3'000'000;  // microseconds
+constexpr std::int64_t longestSilence = 3 * quenor::Second;
 
 DeviceInfoEx extend(const DeviceInfo& device) {
     DeviceInfoEx extended;

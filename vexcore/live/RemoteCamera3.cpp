@@ -6,6 +6,7 @@
 
 #include "base/thread/ListenerSlot.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera2.h"
 #include "vexcore/Results.h"
@@ -16,7 +17,7 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t beforeAnotherTry = 1'000'000;  // microseconds
+constexpr std::int64_t beforeAnotherTry = quenor::Second;
 constexpr std::int64_t afterABreak = 100'000;
 
 }  // namespace

@@ -2,12 +2,13 @@
 
 #include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 
 namespace vexcore {
 namespace {
 
 std::int64_t later() {
-    constexpr std::int64_t beforeAnotherTry = 10'000'000;  // microseconds
+    constexpr std::int64_t beforeAnotherTry = 10 * quenor::Second;
     return quenor::Clock::steady() + beforeAnotherTry;
 }
 

@@ -1,13 +1,11 @@
 #include "vexcore/live/StreamPackets.h"
 
-#include <algorithm>
 #include <string_view>
 
 #include "base/text/Buffer.h"
 #include "vexcore/AVData.h"
 #include "vexcore/Results.h"
 #include "vexcore/media/AVFrameInfoHead.h"
-#include "vexcore/session/DeviceConnection.h"
 
 namespace vexcore {
 
@@ -63,13 +61,6 @@ std::string writeStreamFrame(const AVData& frame, std::uint32_t packetNumber, st
 
 std::string writeStreamPiece(const AVData& piece, std::uint32_t packetNumber) {
     return writePacket(AVData::TransportStream, packetNumber, {}, piece);
-}
-
-int sendRest(DeviceConnection& connection, std::string& unsent) {
-    if (unsent.empty()) return 0;
-    const int count = connection.sendSome(unsent);
-    if (count > 0) unsent.erase(0, static_cast<std::size_t>(count));
-    return std::min(count, 0);
 }
 
 }  // namespace vexcore

@@ -7,8 +7,6 @@
 
 namespace vexcore {
 
-class DeviceConnection;
-
 /// The next frame, or a piece of a transport stream, which has no head of its own; its bytes are the reader's.
 int nextStreamFrame(MediaPacketReader& packets, AVPacketHead& head, AVData& frame);
 
@@ -19,9 +17,5 @@ int readStreamFrame(const AVPacketHead& head, Bytes body, AVData& frame);
 std::string writeStreamFrame(const AVData& frame, std::uint32_t packetNumber, std::uint32_t sequenceId);
 /// A piece of a transport stream as it travels.
 std::string writeStreamPiece(const AVData& piece, std::uint32_t packetNumber);
-
-/// Sends as much as there is room for, without waiting, and leaves the rest, which must go before anything else. 0 or a
-/// code that ends the connection.
-int sendRest(DeviceConnection& connection, std::string& unsent);
 
 }  // namespace vexcore

@@ -1,5 +1,6 @@
 #include "vexcore/live/TSAudioTransfer.h"
 
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/live/StreamPackets.h"
 
@@ -12,18 +13,18 @@ constexpr int mostRefusals = 50;
 constexpr std::uint16_t headExtension = 100;
 constexpr std::size_t extensionLength = 72;
 constexpr std::uint8_t payloadType = 100;
-constexpr std::int64_t microsecondsPerTick = 1'000'000 / TSAudioChannel::clockRate;
+constexpr std::int64_t microsecondsPerTick = quenor::Second / TSAudioChannel::clockRate;
 
 }  // namespace
 
 int TSAudioTCPTransfer::write(AVData& frame) {
     const std::uint32_t number = sent_++;  // also of what is passed over, so that the device can tell
-    if (const int result = sendRest(channel_.connection(), unsent_)) return result;
+    if (const int result = channel_.connection().sendRest(unsent_)) return result;
     if (!unsent_.empty()) return ++refusals_ > mostRefusals ? Result::CannotSend : 0;
     refusals_ = 0;
     if (const int result = packer_.pack(frame)) return result;
     unsent_ = writeStreamPiece(frame, number);
-    return sendRest(channel_.connection(), unsent_);
+    return channel_.connection().sendRest(unsent_);
 }
 
 int TSAudioRTPTransfer::write(AVData& frame) {

@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "platform/TimeUnits.h"
 #include "vexcore/AVDescription.h"
 #include "vexcore/media/PesHeader.h"
 
@@ -29,7 +30,7 @@ void forEachField(Head& info, Field&& field) {
 }  // namespace
 
 std::int64_t FrameInfoHead::getTime() const {
-    constexpr std::int64_t Earliest = 630'720'000'000'000;  // 7,300 days
+    constexpr std::int64_t Earliest = 7300 * quenor::MicrosecondsPerDay;
     if (timeStamp < 0) return 0;
     return timeStamp >= Earliest ? timeStamp : ticksToMicroseconds(timeStamp);
 }

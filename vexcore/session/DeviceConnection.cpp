@@ -225,13 +225,16 @@ int DeviceConnection::sendMedia(std::string_view bytes, int timeoutMs) {
     return result == 0 || result == Result::SendingTookTooLong ? result : giveUp(result);
 }
 
-int DeviceConnection::sendSome(std::string_view bytes) {
+int DeviceConnection::sendRest(std::string& unsent) {
+    if (unsent.empty()) return 0;
     const std::lock_guard turn(turn_);
     if (isClosed_) return Result::NotOpen;
     if (!isUsable_) return Result::CannotSend;
-    const int count = link_->transfer().getSocket().sendNonBlocking(bytes.data(), static_cast<int>(bytes.size()));
+    const int count = link_->transfer().getSocket().sendNonBlocking(unsent.data(), static_cast<int>(unsent.size()));
     if (count == quenor::QNSocket::wouldBlock) return 0;
-    return count < 0 ? giveUp(Result::CannotSend) : count;
+    if (count < 0) return giveUp(Result::CannotSend);
+    unsent.erase(0, static_cast<std::size_t>(count));
+    return 0;
 }
 
 int DeviceConnection::hear(std::string& command, int timeoutMs) {

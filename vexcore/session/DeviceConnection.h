@@ -59,16 +59,16 @@ public:
     /// How many bytes there were, as soon as there are any; -213 for none in time, or a code that ends the connection.
     int receiveMedia(std::span<char> room, int timeoutMs);
     int sendMedia(std::string_view bytes, int timeoutMs);
-    /// What there is room for, without waiting: how many bytes that were, or a code that ends the connection. The rest
-    /// must be sent before anything else.
-    int sendSome(std::string_view bytes);
+    /// Sends as much as there is room for, without waiting, and leaves the rest, which must go before anything else. 0
+    /// or a code that ends the connection.
+    int sendRest(std::string& unsent);
     /// A command that the device sends in between; -213 without one.
     int hear(std::string& command, int timeoutMs = 0);
     /// Whether such a command has come, in part at least, that is too long to be heard without a time-out.
     bool hasLongPart() const { return link_->hasLongPart(); }
     /// Whether the device has ended it. What has come that nobody asked for is passed over.
     bool hasEnded();
-    /// The bytes of a command that answers the one heard last, for sendSome.
+    /// The bytes of a command that answers the one heard last, for sendRest.
     std::string writeReply(const std::string& command);
     /// For a failure after which nobody can tell where the next bytes begin. Gives the result that the caller gets.
     int giveUp(int result);

@@ -9,6 +9,7 @@
 
 #include "base/thread/GThread.h"
 #include "base/thread/Singlton.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/session/Goodbyes.h"
 #include "vexcore/session/LoginCommands.h"
 #include "vexcore/session/SecuritySession.h"
@@ -52,7 +53,7 @@ public:
     void takeFromOthers(const SecuritySession& owner, std::uint16_t sessionId);
 
 private:
-    static constexpr std::int64_t quietLimit = 30'000'000;  // microseconds
+    static constexpr std::int64_t quietLimit = 30 * quenor::Second;
 
     struct End;
     struct Entry {
