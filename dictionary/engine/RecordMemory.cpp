@@ -18,8 +18,8 @@ RecordMemory::~RecordMemory() { --readers; }
 
 bool RecordMemory::take(std::size_t count, std::size_t bytesOfEach) {
     if (count > left / bytesOfEach) {
-        DebugPrinter::print(1, "A message has %zu records of %zu bytes, more than Settings::recordBytes leaves\n", count,
-                            bytesOfEach);
+        DebugPrinter::print(1, "A message has %zu records of %zu bytes, more than Settings::recordBytes leaves\n",
+                            count, bytesOfEach);
         return false;
     }
     left -= count * bytesOfEach;

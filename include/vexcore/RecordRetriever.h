@@ -44,8 +44,8 @@ public:
     /// Plays one file from a server that has no index, from its begin to its end.
     int open(const char* fileName) override;
     /// Whole packets where the buffer has room for one. 0 at the end; -9 while somebody records the camera and nothing
-    /// new is there yet. When another program did, that lasts half a minute longer. A server can't tell, so that 0 comes
-    /// there at once.
+    /// new is there yet. When another program did, that lasts half a minute longer. A server can't tell, so that 0
+    /// comes there at once.
     int read(char* buffer, int length) override;
     int locateTime(unsigned long time) override;
     int locateNextIFrame() override;

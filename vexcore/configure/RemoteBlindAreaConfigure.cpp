@@ -1,6 +1,6 @@
+#include "vexcore/RemoteBlindAreaConfigure.h"
 #include "vexcore/BlindAreaParam.h"
 #include "vexcore/BlindAreaParamV2.h"
-#include "vexcore/RemoteBlindAreaConfigure.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {

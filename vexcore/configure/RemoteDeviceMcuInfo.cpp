@@ -1,5 +1,5 @@
-#include "vexcore/DeviceMcuInfo.h"
 #include "vexcore/RemoteDeviceMcuInfo.h"
+#include "vexcore/DeviceMcuInfo.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {

@@ -11,4 +11,6 @@ int RemoteHardwareConfigure::getRS485Device(int com, RS485Device& out) { return 
 int RemoteHardwareConfigure::setAllRS485Device(const std::vector<RS485Device>& in) { return device().set(9, {.comId = -1}, in); }
 int RemoteHardwareConfigure::getAllRS485Device(std::vector<RS485Device>& out) { return device().get(9, {.comId = -1}, out); }
 
+// clang-format on
+
 }  // namespace vexcore

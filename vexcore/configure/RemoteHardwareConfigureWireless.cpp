@@ -27,4 +27,6 @@ int RemoteHardwareConfigure::get3GStateParam(I3GStateParam& out) { return device
 int RemoteHardwareConfigure::get3GAbilityParam(I3GAbilityParam& out) { return device().get(103, {}, out); }
 int RemoteHardwareConfigure::get3GNetworkParam(I3GNetworkParam& out) { return device().get(112, {}, out); }
 
+// clang-format on
+
 }  // namespace vexcore

@@ -1,3 +1,4 @@
+#include "vexcore/RemotePTZConfigure.h"
 #include "vexcore/PTZKeeper.h"
 #include "vexcore/PTZPreset.h"
 #include "vexcore/PTZScan.h"
@@ -5,7 +6,6 @@
 #include "vexcore/PTZTourEx.h"
 #include "vexcore/PTZTourNodeEx.h"
 #include "vexcore/PTZTrack.h"
-#include "vexcore/RemotePTZConfigure.h"
 #include "vexcore/domain/UserDefineParamRecords.h"
 #include "vexcore/messages/PTZKeeperSwitch.h"
 

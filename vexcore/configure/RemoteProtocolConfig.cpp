@@ -1,6 +1,6 @@
+#include "vexcore/RemoteProtocolConfig.h"
 #include "vexcore/ProtocolConfigAbility.h"
 #include "vexcore/ProtocolConfigParam.h"
-#include "vexcore/RemoteProtocolConfig.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {

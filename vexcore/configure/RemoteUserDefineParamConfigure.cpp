@@ -1,5 +1,5 @@
-#include "vexcore/UserDefineParam.h"
 #include "vexcore/RemoteUserDefineParamConfigure.h"
+#include "vexcore/UserDefineParam.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {

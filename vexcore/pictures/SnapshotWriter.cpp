@@ -35,8 +35,8 @@ int SnapshotWriter::write(Bytes picture, std::int64_t time, int policyType) {
     if (offset < INT32_MIN || (!entry_.pictures.empty() && time < entry_.lastTime())) return Result::RecordTimeWentBack;
     // What failed is overwritten by the next picture, since only both together count.
     if (!file_->write(picture.data(), picture.size(), written_)) return Result::RecordWriteFailed;
-    const SnapshotIndexEntry entry{static_cast<std::int32_t>(offset), policyType,
-                                   static_cast<std::int32_t>(size), false};
+    const SnapshotIndexEntry entry{static_cast<std::int32_t>(offset), policyType, static_cast<std::int32_t>(size),
+                                   false};
     if (!index_.addPicture(entry_, entry)) return Result::RecordIndexWriteFailed;
     written_ += size;
     if (quenor::Clock::steady() < nextFlush_) return 0;

@@ -27,8 +27,8 @@ namespace vexcore {
 namespace {
 
 /// A hundred simulated devices in each of two networks, whose ids begin with NET0 and NET1. They have no names: most
-/// announcements leave the name out, and the answer that tells it later would be a change. The test program inherits the
-/// pipes on which they take orders, and they end with it.
+/// announcements leave the name out, and the answer that tells it later would be a change. The test program inherits
+/// the pipes on which they take orders, and they end with it.
 const std::string manyDevices = "TEST_FOLDER='" + testFolder() + "'" + quenor::twoNetworks + R"(
 for n in 0 1; do
     for host in $(seq 20 130); do echo "address add 10.1.$n.$host/24 dev eth0"; done | ip -n cams$n -batch -

@@ -11,7 +11,8 @@ namespace vexcore {
 class Clip {
 public:
     static constexpr int pictures = 50, keyFrameInterval = 10;
-    /// So small that a socket has room for three clips: by RTP nothing is lost then, however long a reader stands still.
+    /// So small that a socket has room for three clips: by RTP nothing is lost then, however long a reader stands
+    /// still.
     static constexpr const char* forRtp = "96x48";
 
     explicit Clip(int count = pictures, const std::string& size = "640x360");
