@@ -62,6 +62,7 @@ int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData
 int RemoteSnapshot::getSnapshotPictureV2(const RemoteSnapshotParam& wanted, AVData& picture) {
     const auto device = connection();
     if (!device) return Result::NullPointer;
+    device->keepForMedia();
     if (const int result = this->device().send(902, wanted)) return result;
     const int result = pictures_->receiver.receive(*device, picture, getTimeout());
     if (result == 0) nameSource(picture, getDeviceInfo(), wanted.getCameraID());

@@ -95,7 +95,7 @@ int CommandLink::receiveAnswer(std::uint32_t first, std::string& answer, int tim
 /// Many devices repeat the number of a question; others say 0 or 1 each time, or count by themselves. The first answer
 /// shows it, as nothing can be late yet.
 bool CommandLink::isLate(std::uint32_t first, std::uint32_t answered) {
-    const bool isRepeated = answered - first <= sequence_ - first;
+    const bool isRepeated = repeats(first, answered);
     if (numbers_ == Numbers::unknown) numbers_ = isRepeated ? Numbers::repeated : Numbers::ownCount;
     return numbers_ == Numbers::repeated && !isRepeated;
 }
@@ -103,8 +103,12 @@ bool CommandLink::isLate(std::uint32_t first, std::uint32_t answered) {
 bool CommandLink::isClean() {
     std::string unasked;
     quenor::Endpoint from;
-    return !isSpoilt_ && packed_.empty() && transfer_.receiveCommand(unasked, 0, from) == Result::NothingReceived &&
-           !transfer_.hasPart();
+    UdpCommandHead head;
+    int result = 0;
+    do {
+        result = transfer_.receiveCommand(unasked, 0, from);
+    } while (result == 0 && hasNumberedAnswers() && head.read(unasked) && repeats(firstSequence, head.ack));
+    return !isSpoilt_ && packed_.empty() && result == Result::NothingReceived && !transfer_.hasPart();
 }
 
 bool CommandLink::isForsaken() {

@@ -31,6 +31,8 @@ public:
     // Its two halves.
     int send(std::string_view command, std::string_view behind = {});
     int takeAnswers(const AnswerTaker& take, int timeoutMs);
+    /// Whether the device's answers say what they answer. One to a command that asked for none harms nobody then.
+    bool hasNumberedAnswers() const { return numbers_ == Numbers::repeated; }
     /// Nothing has arrived that nobody asked for, the end of the connection among it, and nothing will.
     bool isClean();
     /// The device hasn't been heard for a while, though the system asks. It may have lost its power, and have forgotten
@@ -55,6 +57,8 @@ private:
     int receive(UdpCommandHead& head, std::string& command, int timeoutMs);
     int receiveAnswer(std::uint32_t first, std::string& answer, int timeoutMs);
     bool isLate(std::uint32_t first, std::uint32_t answered);
+    /// Whether that is the number of a command, from the first one on.
+    bool repeats(std::uint32_t first, std::uint32_t answered) const { return answered - first <= sequence_ - first; }
 
     quenor::StreamTransfer transfer_;
     const std::function<std::uint16_t()> sessionId_;

@@ -40,9 +40,9 @@ int DeviceConnection::open(int timeoutMs) {
     return result == 0 ? secureLogin(true) : result;
 }
 
-int DeviceConnection::openForLogin(int timeoutMs) {
+int DeviceConnection::openForLogin() {
     setBrief(true);
-    const int result = open(timeoutMs);
+    const int result = open();
     const bool isSecured = result == 0 && link_->transfer().getSocket().isSecured();
     if (isSecured) SecuredAccounts::getInstance().remember(device_);
     return result;
@@ -53,6 +53,31 @@ void DeviceConnection::close() {
     if (session_) session_->wake();
     const std::lock_guard guard(linkMutex_);
     if (link_) link_->transfer().interrupt();
+}
+
+void DeviceConnection::retire() {
+    isClosed_ = true;
+    if (session_) session_->wake();
+    const std::unique_lock turn(turn_, std::try_to_lock);
+    if (!turn || isForMedia_) close();
+}
+
+/// While its turn is ours.
+bool DeviceConnection::isIdle() { return isUsable_ && !isForMedia_ && link_->isClean() && !link_->isForsaken(); }
+
+int DeviceConnection::sayBetween(const std::function<int(CommandChannel&)>& say) {
+    const std::unique_lock turn(turn_, std::try_to_lock);
+    if (!turn || !isIdle()) return Result::NotOpen;
+    const int result = say(*link_);
+    if (isSilence(result)) giveUp(result);
+    return result;
+}
+
+int DeviceConnection::tellBetween(const std::string& command) {
+    const std::unique_lock turn(turn_, std::try_to_lock);
+    if (!turn || !isIdle() || !link_->hasNumberedAnswers()) return Result::NotOpen;
+    const int result = link_->send(command);
+    return result == 0 ? 0 : giveUp(result);
 }
 
 void DeviceConnection::close(const std::string& lastCommand) {

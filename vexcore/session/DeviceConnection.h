@@ -31,7 +31,7 @@ public:
     /// Connects and asks how the device wants to be talked to; over TLS, if it says so.
     int open(int timeoutMs = Timeouts::connect);
     /// Opens a connection over which the account's name and password go.
-    int openForLogin(int timeoutMs);
+    int openForLogin();
     int exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) override;
     /// Whether only short answers are taken, as long as the device hasn't shown yet that it is what it says.
     void setBrief(bool on);
@@ -40,8 +40,18 @@ public:
     void neverReconnect() { mayReconnect_ = false; }
     /// Ends what other threads wait for, at once and for good. Later exchanges give -503.
     void close();
+    /// The same, but what is said between exchanges goes on until close().
+    void retire();
     /// Closes after a last command, which the device hears only if nobody waits for it.
     void close(const std::string& lastCommand);
+
+    // What somebody else has to say to the device may go over this connection, too. -503 while it is in use.
+
+    int sayBetween(const std::function<int(CommandChannel&)>& say);
+    /// A command that nothing should answer.
+    int tellBetween(const std::string& command);
+    /// From now on media come over it outside of exchanges, and nobody else may use it.
+    void keepForMedia() { isForMedia_ = true; }
 
     /// Sends a command that nothing answers, or that media answer, and bare bytes behind it.
     int tell(const std::string& command, std::string_view behind = {});
@@ -93,6 +103,7 @@ private:
     int askForLogin();
     int begin(const std::string& command);
     int use(const std::function<int()>& send);
+    bool isIdle();
     template <class Result, class... Words>
     Result ofSocket(Result (quenor::QNSocket::*operation)(Words...), Words... words);
 
@@ -105,6 +116,7 @@ private:
     std::mutex turn_;                                     // held for an exchange; close() doesn't need it
     std::atomic<bool> isUsable_{false};
     std::atomic<bool> mayReconnect_{true};
+    std::atomic<bool> isForMedia_{false};
     bool asksForMode_ = true;
     bool isBrief_ = false;
 

@@ -7,16 +7,10 @@
 #include "vexcore/session/SecuritySession.h"
 
 namespace vexcore {
-namespace {
-
-using namespace std::chrono_literals;
-
-constexpr auto limit = 900ms;
-
-}  // namespace
 
 void Goodbyes::say(std::vector<Goodbye> goodbyes, bool waits) {
-    const auto end = std::chrono::steady_clock::now() + limit;
+    if (goodbyes.empty()) return;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(limit);
     const auto all = std::make_shared<std::vector<Goodbye>>(std::move(goodbyes));  // some may outlive this call
     for (Goodbye& goodbye : *all) {
         goodbye.isAwaited = waits && goodbye.session->getState() == SecuritySession::State::sound;

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -16,6 +17,8 @@ class SecuritySession;
 /// most; what takes longer goes on behind his back.
 class Goodbyes {
 public:
+    static constexpr std::int64_t limit = 900'000;  ///< microseconds
+
     explicit Goodbyes(LoginCommands& commands) : commands_(commands) {}
 
     struct Goodbye {

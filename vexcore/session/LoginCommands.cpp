@@ -18,9 +18,6 @@ using namespace std::chrono_literals;
 
 constexpr int logInCommand = 2, logOutCommand = 3, keepAliveCommand = 17;
 
-constexpr int quickConnectMs = 500;
-constexpr int quickAnswerMs = 2000;
-
 constexpr auto busyPause = 300ms;
 constexpr auto busyLimit = 5s;
 
@@ -42,14 +39,19 @@ Exchange exchangeOver(CommandChannel& channel, const DeviceInfoEx& device, int a
 
 }  // namespace
 
-int LoginCommands::talk(const DeviceInfoEx& device, std::uint16_t sessionId, int connectMs,
+int LoginCommands::talk(const DeviceInfoEx& device, std::uint16_t sessionId,
                         const std::function<int(DeviceConnection&)>& task) {
     DeviceConnection connection(device, sessionId);
     const auto open = [&] {
-        const int result = connection.openForLogin(connectMs);
+        const int result = connection.openForLogin();
         return result == 0 ? task(connection) : result;
     };
     return connections_.use(connection, [&] { return quenor::withinMemory("a login", open); });
+}
+
+int LoginCommands::sayOver(DeviceConnection& lent, const std::function<int(CommandChannel&)>& say) {
+    return lent.sayBetween(
+        [&](CommandChannel& channel) { return connections_.use(lent, [&] { return say(channel); }); });
 }
 
 int LoginCommands::logIn(const DeviceInfoEx& device, std::uint16_t& sessionId) {
@@ -61,7 +63,7 @@ int LoginCommands::logIn(const DeviceInfoEx& device, std::uint16_t& sessionId) {
     for (const auto begin = std::chrono::steady_clock::now();;) {
         if (!mayLogIn_) return Result::NotOpen;
         constexpr std::uint16_t none = 0;
-        const int result = talk(device, none, Timeouts::connect, ask);
+        const int result = talk(device, none, ask);
         if (result != Result::LoginUnderWay) return result;
         if (std::chrono::steady_clock::now() - begin > busyLimit) return Result::TookTooLong;
         std::unique_lock lock(mutex_);
@@ -70,17 +72,18 @@ int LoginCommands::logIn(const DeviceInfoEx& device, std::uint16_t& sessionId) {
 }
 
 int LoginCommands::logOut(const DeviceInfoEx& device, std::uint16_t sessionId) {
-    return talk(device, sessionId, quickConnectMs,
-                [&](DeviceConnection& connection) { return logOut(connection, device); });
+    return talk(device, sessionId,
+                [&](DeviceConnection& connection) { return logOut(connection, device, Timeouts::answer); });
 }
 
-int LoginCommands::logOut(CommandChannel& channel, const DeviceInfoEx& device) {
-    return exchangeOver(channel, device, quickAnswerMs).send(logOutCommand, loginOf(device));
+int LoginCommands::logOut(CommandChannel& channel, const DeviceInfoEx& device, int answerMs) {
+    return exchangeOver(channel, device, answerMs).send(logOutCommand, loginOf(device));
 }
 
 int LoginCommands::keepAlive(const DeviceInfoEx& device, std::uint16_t sessionId) {
-    return talk(device, sessionId, quickConnectMs,
-                [&](DeviceConnection& connection) { return keepAlive(connection, device, sessionId, quickAnswerMs); });
+    return talk(device, sessionId, [&](DeviceConnection& connection) {
+        return keepAlive(connection, device, sessionId, Timeouts::answer);
+    });
 }
 
 int LoginCommands::keepAlive(CommandChannel& channel, const DeviceInfoEx& device, std::uint16_t sessionId,
@@ -97,7 +100,7 @@ int LoginCommands::keepAlive(CommandChannel& channel, const DeviceInfoEx& device
 
 int LoginCommands::tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command,
                         const std::function<void(CommandChannel*)>& then) {
-    return talk(device, sessionId, quickConnectMs, [&](DeviceConnection& connection) {
+    return talk(device, sessionId, [&](DeviceConnection& connection) {
         const int result = connection.tell(command);
         if (result == 0) then(&connection);
         return result;

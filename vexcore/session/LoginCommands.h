@@ -15,17 +15,19 @@ namespace vexcore {
 
 class CommandChannel;
 
-/// What is said to a device about a login, each time over a connection of its own. Results are 0, the code by which the
-/// device refuses, or that of its silence.
+/// What is said to a device about a login, over a connection of its own unless there is one. Results are 0, the code by
+/// which the device refuses, or that of its silence.
 class LoginCommands {
 public:
     /// A device that is busy with another log-in is asked again for five seconds; then it's -15.
     int logIn(const DeviceInfoEx& device, std::uint16_t& sessionId);
     int logOut(const DeviceInfoEx& device, std::uint16_t sessionId);
     int keepAlive(const DeviceInfoEx& device, std::uint16_t sessionId);
-    /// Logs out over a connection that there is.
-    static int logOut(CommandChannel& channel, const DeviceInfoEx& device);
+    // The same over a connection that is open.
+    static int logOut(CommandChannel& channel, const DeviceInfoEx& device, int answerMs);
     static int keepAlive(CommandChannel& channel, const DeviceInfoEx& device, std::uint16_t sessionId, int answerMs);
+    /// Says one of these over a connection that somebody has lent; -503 while he uses it himself.
+    int sayOver(DeviceConnection& lent, const std::function<int(CommandChannel&)>& say);
     /// Sends a command that nothing answers; `then` may go on over the same connection.
     int tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command,
              const std::function<void(CommandChannel*)>& then);
@@ -38,8 +40,7 @@ public:
     void close();
 
 private:
-    int talk(const DeviceInfoEx& device, std::uint16_t sessionId, int connectMs,
-             const std::function<int(DeviceConnection&)>& task);
+    int talk(const DeviceInfoEx& device, std::uint16_t sessionId, const std::function<int(DeviceConnection&)>& task);
 
     std::mutex mutex_;
     std::condition_variable closed_;

@@ -97,6 +97,7 @@ int RemoteObject::open() {
     std::unique_lock lock(state.mutex);
     state.isOpening = false;
     if (result == 0 && !state.isCancelled) {
+        session->lend(state.connection);
         state.session = session;
         state.opened = device;
         return 0;
@@ -124,9 +125,14 @@ void RemoteObject::close() {
             session = std::exchange(state.session, nullptr);
         }
     }
-    if (connection) connection->close();
-    if (isOpening) SecuritySessionManager::getInstance()->wake();  // open() cleans up behind itself
-    if (session) SecuritySessionManager::getInstance()->release(session);
+    if (isOpening) {  // open() cleans up behind itself
+        if (connection) connection->close();
+        SecuritySessionManager::getInstance()->wake();
+    } else if (session) {
+        connection->retire();
+        SecuritySessionManager::getInstance()->release(session);  // over this connection, if nobody else is logged in
+        connection->close();
+    }
 }
 
 void RemoteObject::setDeivceInfo(const DeviceInfo& device) {

@@ -7,6 +7,7 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/session/DeviceConnection.h"
 #include "vexcore/session/LoginCommands.h"
 #include "vexcore/session/Refusals.h"
 #include "vexcore/session/SecuritySessionManager.h"
@@ -15,6 +16,7 @@ namespace vexcore {
 namespace {
 
 constexpr int mostUnanswered = 5;
+constexpr int lentMs = 2000;  // whoever has lent his connection, or opens meanwhile, waits for the answer, too
 constexpr std::int64_t betweenBeginnings = 10 * quenor::Second;  // of what an application opens together
 
 }  // namespace
@@ -109,10 +111,11 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
     }
     isOnTrial_ = false;
     changed_.notify_all();
-    if (result == 0 || fresh == refused || fresh != sessionId_) return result;
-    // The new login was no help, so one is enough: the former, with which streams may have begun. If the last holder
-    // has left meanwhile, the new one is given back already.
-    const bool isFormerKept = isFormerGood && state_ != State::gone;
+    if (fresh == refused || fresh != sessionId_) return result;
+    if (result == 0 && !isFormerGood) return result;  // the device may have restarted, and given it to somebody else
+    // One is enough. If the new one was no help, that's the former, with which streams may have begun; unless the last
+    // holder has left meanwhile, and the new one is given back already.
+    const bool isFormerKept = result != 0 && isFormerGood && state_ != State::gone;
     if (isFormerKept) sessionId_ = refused;
     const std::uint16_t unneeded = isFormerKept ? fresh : refused;
     lock.unlock();
@@ -167,10 +170,38 @@ void SecuritySession::learn(std::uint16_t asked, int answer) {
 
 int SecuritySession::keepAlive() {
     const std::uint16_t asked = sessionId_;
-    const int answer = askApart();
+    int answer = Result::NotOpen;
+    if (answersQuestions_) {  // or a connection would be lost over each
+        answer =
+            sayOverLent([&](CommandChannel& lent) { return LoginCommands::keepAlive(lent, device_, asked, lentMs); });
+    }
+    if (isSilence(answer)) answer = askApart();
+    answersQuestions_ = !isSilence(answer);
     const std::lock_guard guard(mutex_);
     learn(asked, answer);
     return answer;
+}
+
+void SecuritySession::lend(const std::shared_ptr<DeviceConnection>& connection) {
+    const std::lock_guard guard(mutex_);
+    std::erase_if(lent_, [](const auto& former) { return former.expired(); });
+    lent_.push_back(connection);
+}
+
+/// The result of the first connection that isn't in use.
+int SecuritySession::useLent(const std::function<int(DeviceConnection&)>& use) {
+    std::vector<std::weak_ptr<DeviceConnection>> all;
+    {
+        const std::lock_guard guard(mutex_);
+        all = lent_;
+    }
+    int result = Result::NotOpen;
+    for (const auto& lent : all) {
+        const auto connection = lent.lock();
+        if (connection) result = use(*connection);
+        if (result != Result::NotOpen) break;
+    }
+    return result;
 }
 
 SecuritySession::AttemptPointer SecuritySession::startLogIn() {
@@ -190,6 +221,7 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
     if (result == 0 && !isUnneeded) {
         sessionId_ = sessionId;
         state_ = State::sound;
+        isProven_ = true;
     }
     // A failure says nothing about the session id that there is.
     const std::int64_t now = quenor::Clock::steady();
@@ -203,7 +235,9 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
 
 void SecuritySession::tell(std::uint16_t sessionId, const std::string& command,
                            const std::function<void(CommandChannel*)>& then) {
-    if (state_ != State::gone && sessionId == sessionId_) commands_.tell(device_, sessionId, command, then);
+    if (state_ == State::gone || sessionId != sessionId_) return;
+    const int result = useLent([&](DeviceConnection& lent) { return lent.tellBetween(command); });
+    if (result != 0) commands_.tell(device_, sessionId, command, then);
 }
 
 int SecuritySession::askApart() { return commands_.keepAlive(device_, sessionId_); }
@@ -215,10 +249,28 @@ void SecuritySession::logOut(const std::function<bool()>& isNeeded, CommandChann
     const auto attempt = attempt_ = std::make_shared<Attempt>();
     state_ = State::gone;  // for whoever comes meanwhile
     lock.unlock();
-    const int result = over ? LoginCommands::logOut(*over, device_) : commands_.logOut(device_, sessionId_);
+    const int result = sayLogOut(over, isNeeded);
     lock.lock();
     if (isSilence(result)) state_ = State::inDoubt;
     finish(attempt, 0);
+}
+
+void SecuritySession::repeatLogOut() {
+    {
+        const std::lock_guard guard(mutex_);
+        if (state_ == State::gone && !attempt_) return;
+    }
+    commands_.logOut(device_, sessionId_);
+}
+
+int SecuritySession::sayOverLent(const std::function<int(CommandChannel&)>& say) {
+    return useLent([&](DeviceConnection& lent) { return commands_.sayOver(lent, say); });
+}
+
+int SecuritySession::sayLogOut(CommandChannel* over, const std::function<bool()>& isNeeded) {
+    if (over) return LoginCommands::logOut(*over, device_, Timeouts::answer);
+    const int result = sayOverLent([&](CommandChannel& lent) { return LoginCommands::logOut(lent, device_, lentMs); });
+    return isSilence(result) && !isNeeded() ? commands_.logOut(device_, sessionId_) : result;
 }
 
 void SecuritySession::setAnsweredId(const std::string& id) {

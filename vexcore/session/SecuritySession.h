@@ -9,12 +9,14 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "vexcore/DeviceInfoEx.h"
 
 namespace vexcore {
 
 class CommandChannel;
+class DeviceConnection;
 class LoginCommands;
 
 /// The one login of an account at a device, shared by all objects that talk to it. This is how it is kept.
@@ -59,15 +61,21 @@ public:
     int use(User& user, const std::function<int()>& send);
     void wake();
 
-    /// Asks the device over a connection apart from all others: 0, or why it isn't sure.
+    /// A connection over which the following is said as well, while nobody uses it. Without one, each makes its own.
+    void lend(const std::shared_ptr<DeviceConnection>& connection);
+
+    /// Asks the device whether the login holds: 0, or why it isn't sure.
     int keepAlive();
-    /// Asks whether the login holds, for a User.
+    /// The same for a User, always over a connection of its own.
     int askApart();
-    /// Sends a command that nothing answers, apart too; unless the session id is another one by now. `then` may go on
-    /// over the same connection.
+    /// Sends a command that nothing answers; unless the session id is another one by now. `then` may go on over the
+    /// same connection, if there is one only for that.
     void tell(std::uint16_t sessionId, const std::string& command, const std::function<void(CommandChannel*)>& then);
-    /// Unless somebody needs it by the time that it can. Over a connection of its own if there is none.
+    /// Unless somebody needs it by the time that it can.
     void logOut(const std::function<bool()>& isNeeded, CommandChannel* over);
+
+    /// When the program ends and the device hasn't heard that, or not yet: over another connection, whatever hangs.
+    void repeatLogOut();
 
     /// The id by which the device calls itself; told to whoever looks for a fault when it's another one than ours.
     void setAnsweredId(const std::string& id);
@@ -87,12 +95,15 @@ private:
     void logIn(const AttemptPointer& attempt);
     int useNewLogin(const User& user, std::uint16_t refused, const std::function<int()>& send);
     void finish(const AttemptPointer& attempt, int result);
+    int useLent(const std::function<int(DeviceConnection&)>& use);
+    int sayOverLent(const std::function<int(CommandChannel&)>& say);
+    int sayLogOut(CommandChannel* over, const std::function<bool()>& isNeeded);
 
     const DeviceInfoEx device_;
     LoginCommands& commands_;
     std::atomic<std::uint16_t> sessionId_{0};
     std::atomic<State> state_{State::gone};
-    std::atomic<bool> isProven_{false};  // a command has succeeded since there was doubt
+    std::atomic<bool> isProven_{false};  // a command, or the log-in, has succeeded since there was doubt
 
     mutable std::mutex mutex_;  // for moments
     std::condition_variable changed_;
@@ -103,6 +114,8 @@ private:
     std::atomic<std::int64_t> refusedUntil_{0};
     std::int64_t sharedUntil_ = 0;  // by those who begin
     std::string otherId_;
+    std::vector<std::weak_ptr<DeviceConnection>> lent_;
+    std::atomic<bool> answersQuestions_{false};  // about the login, as far as we know
 };
 
 }  // namespace vexcore

@@ -49,18 +49,24 @@ SecuritySessionManager::SecuritySessionManager()
 }
 
 void SecuritySessionManager::endWork() {
-    std::vector<Goodbye> forgotten;  // by objects that nobody has closed
+    std::vector<Goodbye> forgotten;          // by objects that nobody has closed
+    std::vector<Goodbyes::Goodbye> unheard;  // by devices that were out of reach
     {
         const std::lock_guard guard(mutex_);
         isEnding_ = true;
+        const std::int64_t now = quenor::Clock::steady();
         for (const EntryPointer& entry : entries_) {
-            if (entry->holders == entry->leaving) continue;
-            entry->holders = entry->leaving + 1;
-            forgotten.push_back({entry->session});
+            if (entry->holders != entry->leaving) {
+                entry->holders = entry->leaving + 1;
+                forgotten.push_back({entry->session});
+            } else if (now - entry->lastActive >= Goodbyes::limit) {
+                unheard.push_back({entry->session, [session = entry->session] { session->repeatLogOut(); }});
+            }
         }
     }
     commands_.endLogins();
-    sayGoodbye(forgotten, true);
+    goodbyes_.say(std::move(unheard), false);
+    sayGoodbye(forgotten, false);
     goodbyes_.await();
     commands_.close();
     keepAliveThread_.stop();
@@ -146,7 +152,7 @@ void SecuritySessionManager::sayGoodbye(const std::vector<Goodbye>& goodbyes, bo
             }
         }
     }
-    if (!said.empty()) goodbyes_.say(std::move(said), waits);
+    goodbyes_.say(std::move(said), waits);
 }
 
 /// Counts a holder off when the device has heard his last command. Over two connections, the log-out might come first,

@@ -134,6 +134,18 @@ TEST(KeptLogin, StaysWhenManyObjectsLackARightAtOnce) {
     }
 }
 
+TEST(KeptLogin, IsOneAgainWhenANewOneHasHelped) {
+    const OlderDevice device;
+    Asker asker(device.account());
+    ASSERT_EQ(asker.open(), 0);
+    device.tell("401/80 result=-512 times=2");
+    EXPECT_EQ(asker.ask(), 0);
+    EXPECT_EQ(device.heard("2"), 2);
+    while (device.heard("3") == 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_EQ(device.countLogins(), 1);
+    EXPECT_EQ(asker.ask(), 0);
+}
+
 TEST(KeptLogin, IsGivenBackByWhoClosesWhileANewOneIsTried) {
     const OlderDevice device;
     device.tell("401/80 result=-512 delay=100");
@@ -268,16 +280,15 @@ TEST(KeptLogin, IsAskedForOnceAMinuteByAllWhoConnectByThemselvesWithAnOldPasswor
 
 TEST(KeptLogin, IsInDoubtOnceTheDeviceIgnoresAGoodbye) {
     const OlderDevice device;
-    Asker staying(device.account());
-    ASSERT_EQ(staying.open(), 0);
     SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
-    const auto session = logins.join(device.account());
+    const auto staying = logins.join(device.account()), session = logins.join(device.account());
+    const std::atomic<bool> isClosed{false};
+    ASSERT_EQ(session->secure({isClosed, {}}, SecuritySession::Wish::ofApplication), 0);
     device.tell("* silent");
     logins.release({{session, buildCommand(223, {})}});
     EXPECT_EQ(session->getState(), SecuritySession::State::inDoubt) << "or the next ones would wait a second each";
     device.tell("*");
-    EXPECT_EQ(staying.ask(), 0);
-    staying.close();
+    logins.release(staying);
     EXPECT_TRUE(device.isLeftAlone());
 }
 
