@@ -67,4 +67,22 @@ private:
     }
 };
 
+/// The one instance of a class that threads and objects of the application may use until the very end of the process:
+/// it ends its work with the singletons, by its endWork(), and is never destroyed. What its constructor asks for is
+/// older, and ends later.
+template <class T>
+T& lastingInstance() {
+    struct End : ISinglton {
+        explicit End(T& one) : lasting(one) {}
+        void endWork() override { lasting.endWork(); }
+        T& lasting;
+    };
+    static T& instance = []() -> T& {
+        auto made = std::make_unique<T>();
+        SingltonHolder::getInstance().addInstance(std::make_unique<End>(*made));
+        return *made.release();
+    }();
+    return instance;
+}
+
 }  // namespace quenor

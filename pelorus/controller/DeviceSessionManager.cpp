@@ -5,6 +5,7 @@
 #include <condition_variable>
 #include <tuple>
 
+#include "base/thread/Singlton.h"
 #include "platform/Thread.h"
 
 namespace pelorus {
@@ -52,22 +53,14 @@ void endAll(const std::vector<Session>& sessions) {
 
 }  // namespace
 
-// Threads of the application may work on while the program ends. They find the manager in its place, and sessions that
-// are closed.
-DeviceSessionManager& DeviceSessionManager::getInstance() {
-    static auto& manager = *new DeviceSessionManager;
-    static const struct End {
-        ~End() { manager.stop(); }
-    } end;
-    return manager;
-}
+DeviceSessionManager& DeviceSessionManager::getInstance() { return quenor::lastingInstance<DeviceSessionManager>(); }
 
 DeviceSessionManager::DeviceSessionManager()
     : heartbeatThread_({&DeviceSessionManager::runHeartbeatRound, this}, "SessionHeartBeatThread") {
     heartbeatThread_.setIdleTurns(5);
 }
 
-void DeviceSessionManager::stop() {
+void DeviceSessionManager::endWork() {
     std::map<int, Session> sessions;
     {
         const std::lock_guard guard(lock_);

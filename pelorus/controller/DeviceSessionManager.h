@@ -17,7 +17,6 @@ public:
     static DeviceSessionManager& getInstance();
 
     DeviceSessionManager();
-    ~DeviceSessionManager() { stop(); }
     DeviceSessionManager(const DeviceSessionManager&) = delete;
     DeviceSessionManager& operator=(const DeviceSessionManager&) = delete;
 
@@ -35,9 +34,11 @@ public:
     /// What a thread of the manager does every six seconds. Gives 0.
     int runHeartbeatRound();
 
-private:
-    void stop();
+    /// Threads of the application may work on while the program ends. They find the manager in its place, and sessions
+    /// that are closed.
+    void endWork();
 
+private:
     std::mutex lock_;
     std::map<int, quenor::SafePointer<SDKSession>> sessions_;
     int lastHandle_ = 0;

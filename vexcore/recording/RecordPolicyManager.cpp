@@ -50,9 +50,9 @@ std::vector<RecordDirInfo> RecordPolicyManager::State::reportDirectories() const
 }
 
 RecordPolicyManager* RecordPolicyManager::getInstance() {
-    struct End : quenor::ISinglton {
-        void endWork() override {
-            RecordPolicyManager& manager = *getInstance();
+    struct Lasting {  // a centre in a global variable may be the last one to end
+        RecordPolicyManager manager;
+        void endWork() {
             manager.stopPolicyService();
             manager.uninitPolicyService();
             manager.state_->consumers.stop();
@@ -60,12 +60,7 @@ RecordPolicyManager* RecordPolicyManager::getInstance() {
             manager.state_->listeners.stop();
         }
     };
-    // Never destroyed: a centre in a global variable may be the last one to end.
-    static RecordPolicyManager* const manager = [] {
-        quenor::SingltonHolder::getInstance().addInstance(std::make_unique<End>());
-        return new RecordPolicyManager;
-    }();
-    return manager;
+    return &quenor::lastingInstance<Lasting>().manager;
 }
 
 RecordPolicyManager::RecordPolicyManager() : state_(std::make_unique<State>()) {}

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "base/thread/Singlton.h"
 #include "platform/Clock.h"
 #include "vexcore/Results.h"
 #include "vexcore/session/Reconnector.h"
@@ -30,17 +31,8 @@ bool isSameAccount(const DeviceInfoEx& a, const DeviceInfoEx& b) {
 
 }  // namespace
 
-/// Ends the manager's work together with that of all singletons.
-struct SecuritySessionManager::End : quenor::ISinglton {
-    void endWork() override { getInstance()->endWork(); }
-};
-
 SecuritySessionManager* SecuritySessionManager::getInstance() {
-    static SecuritySessionManager* const manager = [] {
-        quenor::SingltonHolder::getInstance().addInstance(std::make_unique<End>());
-        return new SecuritySessionManager;
-    }();
-    return manager;
+    return &quenor::lastingInstance<SecuritySessionManager>();
 }
 
 SecuritySessionManager::SecuritySessionManager()

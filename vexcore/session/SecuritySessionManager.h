@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "base/thread/GThread.h"
-#include "base/thread/Singlton.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/session/Goodbyes.h"
 #include "vexcore/session/LoginCommands.h"
@@ -25,6 +24,7 @@ namespace vexcore {
 class SecuritySessionManager {
 public:
     static SecuritySessionManager* getInstance();
+    SecuritySessionManager();
 
     /// Holds the account's login, whatever its state; null when the program ends.
     std::shared_ptr<SecuritySession> join(const DeviceInfoEx& device);
@@ -52,10 +52,12 @@ public:
     /// The device has given a session id to this login, so no other one has it any more.
     void takeFromOthers(const SecuritySession& owner, std::uint16_t sessionId);
 
+    /// Gives all logins back when the process ends.
+    void endWork();
+
 private:
     static constexpr std::int64_t quietLimit = 30 * quenor::Second;
 
-    struct End;
     struct Entry {
         std::shared_ptr<SecuritySession> session;
         int holders = 0;
@@ -66,8 +68,6 @@ private:
     };
     using EntryPointer = std::shared_ptr<Entry>;
 
-    SecuritySessionManager();
-    void endWork();
     EntryPointer find(const SecuritySession& session) const;
     void sayGoodbye(const std::vector<Goodbye>& goodbyes, bool waits);
     void leave(const EntryPointer& entry, std::uint16_t sessionId, const std::string& lastCommand);

@@ -19,14 +19,7 @@ namespace {
 /// The threads of all workers. They don't belong to a worker, since it may end on its own thread.
 class Threads {
 public:
-    static Threads& getInstance() {
-        static Threads* const all = [] {
-            SecuritySessionManager::getInstance();  // older, it's still there when they say goodbye to their devices
-            quenor::SingltonHolder::getInstance().addInstance(std::make_unique<End>());
-            return new Threads;
-        }();
-        return *all;
-    }
+    Threads() { SecuritySessionManager::getInstance(); }  // it still works when they say goodbye to their devices
 
     bool start(const std::string& name, std::function<void()> run, std::function<void()> halt) {
         const std::lock_guard guard(mutex_);
@@ -40,11 +33,6 @@ public:
         if (isStarted) halts_[number] = std::move(halt);
         return isStarted;
     }
-
-private:
-    struct End : quenor::ISinglton {
-        void endWork() override { getInstance().endWork(); }
-    };
 
     void endWork() {
         std::map<int, std::function<void()>> running;
@@ -61,6 +49,7 @@ private:
         threads_.join();
     }
 
+private:
     std::mutex mutex_;
     bool isEnding_ = false;
     int last_ = 0;
@@ -125,7 +114,7 @@ int Worker::start(const std::string& name, Work work) {
         run_ = fresh;
     }
     std::function<void()> run = [fresh, run = std::move(work.run)]() mutable { fresh->work(run); };
-    if (Threads::getInstance().start(name, std::move(run), [fresh] { fresh->callHalt(); })) return 0;
+    if (quenor::lastingInstance<Threads>().start(name, std::move(run), [fresh] { fresh->callHalt(); })) return 0;
     fresh->end();
     return Result::NoThread;
 }
