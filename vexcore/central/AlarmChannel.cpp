@@ -14,7 +14,7 @@ constexpr int lossMs = 15'000;
 AlarmChannel::AlarmChannel(const DeviceInfoEx& device) : channel_(device), deviceId_(device.getDeviceID()) {}
 
 int AlarmChannel::open() {
-    return channel_.open(DataChannel::Kind::alarms, [this] {
+    return channel_.open(DataChannel::Kind::alarms, DataChannel::Wish::repeated, [this] {
         channel_.media()->setLossTimeout(lossMs);
         link_.emplace(*channel_.media(), deviceId_);
         AlarmChannelResponseCommand answer;  // alarms may come before it: they wait on the connection

@@ -10,7 +10,7 @@
 
 namespace vexcore {
 
-/// The connection over which a device reports its alarms. It is opened once; any thread may close it.
+/// The connection over which a device reports its alarms. It is opened once, by a Reconnector; any thread may close it.
 class AlarmChannel {
 public:
     explicit AlarmChannel(const DeviceInfoEx& device);

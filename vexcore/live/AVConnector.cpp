@@ -48,9 +48,9 @@ void AVConnector::close() {
     channel_.close();
 }
 
-int AVConnector::open() {
-    if (rtp_) return channel_.open(DataChannel::Kind::none, [this] { return requestByRtp(); });
-    const int result = channel_.open(DataChannel::Kind::commands, [this] { return request(); });
+int AVConnector::open(DataChannel::Wish wish) {
+    if (rtp_) return channel_.open(DataChannel::Kind::none, wish, [this] { return requestByRtp(); });
+    const int result = channel_.open(DataChannel::Kind::commands, wish, [this] { return request(); });
     if (result == 0) channel_.media()->setReceiveBuffer(socketBufferSize);
     return result;
 }

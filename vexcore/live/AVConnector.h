@@ -21,7 +21,7 @@ public:
 
     AVConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality, Way way);
 
-    int open();
+    int open(DataChannel::Wish wish);
     void close();
 
     /// The next frame, or a piece of a transport stream; valid until the next read. -213 when there is none in time;

@@ -14,7 +14,7 @@ public:
     AVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId, int timeoutMs)
         : channel_(device, timeoutMs), cameraId_(cameraId), streamId_(streamId) {}
 
-    virtual int open() = 0;
+    virtual int open(DataChannel::Wish wish) = 0;
     virtual void close() { channel_.close(); }
     /// For whoever waits on it himself; negative without one.
     virtual int getSocketHandle() const = 0;

@@ -26,10 +26,10 @@ void DataChannel::nameSource(AVDescription& frame, int cameraId) const {
     vexcore::nameSource(frame, device_, cameraId);
 }
 
-int DataChannel::open(Kind kind, const std::function<int()>& begin) {
+int DataChannel::open(Kind kind, Wish wish, const std::function<int()>& begin) {
     isBrief_ = kind == Kind::alarms;
     SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
-    int result = logins.acquire(device_, isClosed_, session_);
+    int result = logins.acquire(device_, isClosed_, session_, wish);
     if (result != 0) return result;
     if (kind != Kind::none) result = connect(kind);
     if (result == 0) result = media_ ? connections_.use(*media_, begin) : begin();

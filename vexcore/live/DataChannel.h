@@ -26,13 +26,15 @@ public:
     /// Sound leaves TLS once the connection has its number; everything else stays in it. With none there is only the
     /// login, for media that travel in datagrams.
     enum class Kind { none, alarms, commands, sound, serialPort, turningUnit, video };
+    using Wish = SecuritySession::Wish;
 
     explicit DataChannel(const DeviceInfoEx& device, int timeoutMs = Timeouts::answer);
     ~DataChannel() { close(); }
 
     /// Logs in, asks where the device serves data, connects there and has the connection numbered. `begin` then
     /// requests what it shall carry. When anything fails, all is undone.
-    int open(Kind kind, const std::function<int()>& begin);
+    int open(Kind kind, Wish wish, const std::function<int()>& begin);
+    int open(Kind kind, const std::function<int()>& begin) { return open(kind, Wish::ofApplication, begin); }
     void close() { close({this}); }
     /// Closes several, whose goodbyes together take no longer than one.
     static void close(const std::vector<DataChannel*>& channels);

@@ -23,8 +23,8 @@ constexpr std::size_t toldOfAnId = 10;  // characters, in the head of a frame
 MulticastAVDataConnector::MulticastAVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId)
     : AVDataConnector(device, cameraId, streamId, Timeouts::answer), device_(device) {}
 
-int MulticastAVDataConnector::open() {
-    const int result = channel_.open(DataChannel::Kind::none, [this] { return join(); });
+int MulticastAVDataConnector::open(DataChannel::Wish wish) {
+    const int result = channel_.open(DataChannel::Kind::none, wish, [this] { return join(); });
     const std::lock_guard turn(keeping_);
     if (result == 0 && !isClosed_) keeper_.start("MulticastKeeper", [this] { keepAlive(); });
     return result;

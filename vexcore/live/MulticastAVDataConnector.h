@@ -16,7 +16,7 @@ public:
     MulticastAVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId);
     ~MulticastAVDataConnector() override { close(); }
 
-    int open() override;
+    int open(DataChannel::Wish wish) override;
     void close() override;
     int read(AVData& frame, bool noWait, bool allowReceive, int timeoutMs) override;
     int getSocketHandle() const override { return group_.session().getHandle(); }

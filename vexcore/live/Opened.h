@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "vexcore/Results.h"
+#include "vexcore/session/SecuritySession.h"
 
 namespace vexcore {
 
@@ -35,13 +36,21 @@ public:
         return Result::CannotMakeSocket;
     }
 
-    /// Not allowed, it closes and stays closed, whoever is about to open it.
+    /// For whoever opens it by himself, again and again. Not allowed, it closes and stays closed, whoever is
+    /// about to open it.
     void allow(bool on) {
         {
             const std::lock_guard guard(mutex_);
             isAllowed_ = on;
+            wish_ = SecuritySession::Wish::repeated;
         }
         if (!on) close();
+    }
+
+    /// Whose wish an opening is.
+    SecuritySession::Wish getWish() const {
+        const std::lock_guard guard(mutex_);
+        return wish_;
     }
 
     void close() {
@@ -65,6 +74,7 @@ private:
     std::shared_ptr<T> present_;
     bool isOpen_ = false;
     bool isAllowed_ = true;
+    SecuritySession::Wish wish_ = SecuritySession::Wish::ofApplication;
 };
 
 }  // namespace vexcore

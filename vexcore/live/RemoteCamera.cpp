@@ -187,7 +187,7 @@ int RemoteCamera::open() {
                                              static_cast<AVConnector::Way>(state.protocol));
     };
     return state.stream.open(make, [&](AVConnector& stream) {
-        const int result = stream.open();
+        const int result = stream.open(state.stream.getWish());
         const int format = stream.getQuality().getImageFormatId();
         if (result == 0) setDefaultImageFormatId(format);
         return result;

@@ -81,7 +81,7 @@ int RemoteCamera2::open() {
     return state.stream.open([&] { return state.make(); },
                              [&](Stream& stream) {
                                  state.reader.awaitKeyFrame();
-                                 return stream.open();
+                                 return stream.open(state.stream.getWish());
                              });
 }
 

@@ -10,13 +10,13 @@
 
 namespace vexcore {
 
-int UnicastAVDataConnector::open() {
+int UnicastAVDataConnector::open(DataChannel::Wish wish) {
     const auto ask = [this] {
         constexpr int overChannel = 0;
         quenor::Endpoint unused;  // it comes over the channel
         return request(overChannel, unused);
     };
-    const int result = channel_.open(DataChannel::Kind::video, ask);
+    const int result = channel_.open(DataChannel::Kind::video, wish, ask);
     if (result == 0) channel_.media()->setReceiveBuffer(socketBufferSize_);
     return result;
 }

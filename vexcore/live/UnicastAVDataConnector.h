@@ -11,7 +11,7 @@ public:
     UnicastAVDataConnector(const DeviceInfoEx& device, int cameraId, int streamId, int timeoutMs, int socketBufferSize)
         : AVDataConnector(device, cameraId, streamId, timeoutMs), socketBufferSize_(socketBufferSize) {}
 
-    int open() override;
+    int open(DataChannel::Wish wish) override;
     int read(AVData& frame, bool noWait, bool allowReceive, int timeoutMs) override;
     int getSocketHandle() const override { return channel_.media()->getSocketHandle(); }
 

@@ -7,18 +7,6 @@
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
-namespace {
-
-thread_local bool isWithinOpen = false;
-
-struct WithinOpen {
-    WithinOpen() { isWithinOpen = true; }
-    ~WithinOpen() { isWithinOpen = false; }
-};
-
-}  // namespace
-
-bool Reconnector::isConnecting() { return isWithinOpen; }
 
 void Reconnector::begin() {
     isEnded_ = false;
@@ -59,7 +47,6 @@ int Reconnector::connect(const DeviceInfoEx& device, const std::function<int()>&
     if (!session) return Result::NotOpen;
     const Wish wish = isRepeated_.exchange(true) ? Wish::repeated : Wish::begun;
     if (const int result = session->secure({isEnded_, {}}, wish)) return result;
-    const WithinOpen within;
     return open();
 }
 

@@ -25,16 +25,13 @@ public:
     /// Gives the login back, and ends a wait for it. Later tries give -503.
     void end();
 
-    /// The result of `open`; or the code by which the device has refused the account to another one who tries by
-    /// himself, a moment ago.
+    /// The result of `open`, whose own logins are repeated wishes; or the code by which the device has refused the
+    /// account to another one who tries by himself, a moment ago.
     int connect(const DeviceInfoEx& device, const std::function<int()>& open);
     /// How many microseconds later to try again; `usual` is for a device that says nothing.
     std::int64_t pauseAfter(int code, std::int64_t usual);
     /// The id by which the device calls itself; empty when it's the one that we know.
     std::string getOtherId() const;
-
-    /// Whether the calling thread is within `open`, which then opens what an application could open as well.
-    static bool isConnecting();
 
 private:
     std::shared_ptr<SecuritySession> hold(const DeviceInfoEx& device);

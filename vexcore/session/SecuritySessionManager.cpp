@@ -7,7 +7,6 @@
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
 #include "vexcore/Results.h"
-#include "vexcore/session/Reconnector.h"
 
 namespace vexcore {
 namespace {
@@ -88,11 +87,9 @@ std::shared_ptr<SecuritySession> SecuritySessionManager::join(const DeviceInfoEx
 }
 
 int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled,
-                                    std::shared_ptr<SecuritySession>& out) {
+                                    std::shared_ptr<SecuritySession>& out, SecuritySession::Wish wish) {
     auto session = join(device);
     if (!session) return Result::NotOpen;
-    using Wish = SecuritySession::Wish;
-    const Wish wish = Reconnector::isConnecting() ? Wish::repeated : Wish::ofApplication;
     const int result = session->secure({isCancelled, {}}, wish);
     if (result == 0) {
         out = std::move(session);

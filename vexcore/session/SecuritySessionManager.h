@@ -29,8 +29,8 @@ public:
     /// Holds the account's login, whatever its state; null when the program ends.
     std::shared_ptr<SecuritySession> join(const DeviceInfoEx& device);
     /// Holds the account's login, logging in if need be. `isCancelled` with wake() ends the wait with -503.
-    int acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled,
-                std::shared_ptr<SecuritySession>& out);
+    int acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled, std::shared_ptr<SecuritySession>& out,
+                SecuritySession::Wish wish = SecuritySession::Wish::ofApplication);
     void wake();
 
     struct Goodbye {
