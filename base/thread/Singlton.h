@@ -20,22 +20,24 @@ public:
 };
 
 /// Owns the singletons of the process. When it ends, they first end their work and then are deleted, each time the
-/// youngest first.
+/// youngest first. One that a thread of the application makes later still ends its work at once, and stays.
 class SingltonHolder {
 public:
     static SingltonHolder& getInstance();
 
     SingltonHolder();
-    ~SingltonHolder();
+    ~SingltonHolder() { end(); }
     void addInstance(std::unique_ptr<ISinglton> instance);
 
 private:
+    void end();
     std::vector<ISinglton*> takeWorking();
     std::unique_ptr<ISinglton> takeYoungest();
 
     std::mutex mutex_;
     std::vector<std::unique_ptr<ISinglton>> instances_;
     std::vector<ISinglton*> working_;  // whose work has not been ended yet
+    bool hasEnded_ = false;
 };
 
 /// Base of a class that has one instance, made on first use: `class DiskManager : public Singlton<DiskManager>`. Code

@@ -31,7 +31,7 @@ GroupSockets::Ports ports() {
 
 std::shared_ptr<DeviceGroups> DeviceGroups::share(int& result) try {
     static std::mutex mutex;
-    static std::weak_ptr<DeviceGroups> present;
+    static auto& present = *new std::weak_ptr<DeviceGroups>;  // never destroyed: applications search until the very end
     const std::lock_guard guard(mutex);
     result = 0;
     if (auto groups = present.lock()) return groups;

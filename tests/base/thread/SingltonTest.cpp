@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <cstdlib>
 #include <memory>
 #include <string>
 
@@ -86,6 +87,26 @@ TEST(SingltonHolder, EndsAllWorkersBeforeItDeletesWhatTheyUse) {
         holder.addInstance(std::make_unique<Other>(otherLives));
     }
     EXPECT_FALSE(otherLives);
+}
+
+/// Counts how often its work ended.
+struct Lasting {
+    ~Lasting() { std::_Exit(1); }
+    void endWork() { ++ends; }
+    int ends = 0;
+};
+
+TEST(LastingInstance, EndsItsWorkWithTheProcessAndStays) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that has no singletons yet
+    struct Late : Lasting {};
+    const auto end = [] {
+        std::atexit([] {  // the last to run
+            std::_Exit(lastingInstance<Lasting>().ends == 1 && lastingInstance<Late>().ends == 1 ? 0 : 2);
+        });
+        EXPECT_EQ(lastingInstance<Lasting>().ends, 0);
+        std::exit(3);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 TEST(QNMutexIDAlloc, HandsOutTheLowestFreeNumber) {

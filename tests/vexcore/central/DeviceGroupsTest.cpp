@@ -1,0 +1,44 @@
+#include "vexcore/central/DeviceGroups.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <thread>
+
+#include "tests/OwnNamespace.h"
+#include "tests/TwoNetworks.h"
+#include "vexcore/CMSDeviceOnlineService.h"
+#include "vexcore/CMSDeviceSearcher.h"
+
+namespace vexcore {
+namespace {
+
+std::atomic<int> searches{0};
+
+void awaitMore() {
+    for (const int before = searches; searches < before + 100;) std::this_thread::yield();
+}
+
+TEST(DeviceGroups, AreThereForThreadsThatSearchWhileTheProgramEnds) {
+    if (!quenor::isInNamespace(quenor::twoAdapters)) return;
+    std::atexit([] {  // the last to run
+        awaitMore();
+        std::_Exit(0);
+    });
+    for (int i = 0; i < 4; ++i) {
+        std::thread([] {
+            for (;; ++searches) {
+                CMSDeviceSearcher searcher;
+                CMSDeviceOnlineService service;
+                searcher.start();
+                service.start();
+            }
+        }).detach();
+    }
+    awaitMore();
+    std::exit(1);
+}
+
+}  // namespace
+}  // namespace vexcore
