@@ -43,6 +43,7 @@ void RecordPlayback::close() {
     isOpen_ = false;
     file_ = nullptr;
     files_.clear();
+    timeline_ = nullptr;  // it holds the disks
     lastGrowth_.reset();
 }
 

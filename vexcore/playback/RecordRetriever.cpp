@@ -166,6 +166,7 @@ int search(const Disks& disks, const RecordQuery& query, std::vector<RecordQuery
 
 struct RecordRetriever::State {
     RecordPlayback playback;
+    bool isDiskGone = false;  // from the list, while it was played
     std::shared_ptr<Disk> disk;
     std::unique_ptr<DiskFile> file;  // one that was opened by its name
     std::int64_t offset = 0;
@@ -205,8 +206,11 @@ int RecordRetriever::read(char* buffer, int length) {
         const Disks disks = all();
         const bool isKnown =
             std::any_of(disks.begin(), disks.end(), [&](const auto& disk) { return disk->root() == root; });
-        const int count =
-            root.empty() || isKnown ? state_->playback.read(buffer, length) : Result::RecordDirectoriesChanged;
+        if (!root.empty() && !isKnown) {  // somebody may want to take it out
+            state_->playback.close();
+            state_->isDiskGone = true;
+        }
+        const int count = state_->isDiskGone ? Result::RecordDirectoriesChanged : state_->playback.read(buffer, length);
         if (count < 0 && count != Result::NotReady) QueryLog.write("", "read failed nRet:" + std::to_string(count));
         return count;
     }
@@ -228,6 +232,7 @@ int RecordRetriever::locatePreIFrame() { return state_->byName ? 0 : state_->pla
 
 bool RecordRetriever::close() {
     state_->playback.close();
+    state_->isDiskGone = false;
     state_->file = nullptr;
     state_->offset = 0;
     return true;

@@ -104,6 +104,32 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     EXPECT_EQ(retriever.read(piece, 1), -712);
 }
 
+TEST(RecordRetriever, LetsADiskGoThatWasTakenOffTheList) {
+    const TempFolder folder, other;
+    {
+        TestRecorder recorder({folder / ""}, 8, {{"gate", "10.0.0.5", 3}});
+        recorder.camera.setTime(Noon);
+        ASSERT_EQ(recorder.record(30), 0);
+    }
+    const auto countOpenFiles = [&] {
+        const std::filesystem::directory_iterator files("/proc/self/fd");
+        return std::count_if(begin(files), end(files), [&](const auto& file) {
+            std::error_code gone;  // the one that lists them
+            return std::filesystem::read_symlink(file, gone).string().starts_with(folder.path());
+        });
+    };
+    RecordRetriever::setRecordDirList({directory(1, folder / "")});
+    RecordRetriever retriever;
+    ASSERT_EQ(retriever.open(record(Noon, 0), true), 0);
+    char piece[5000];
+    EXPECT_GT(retriever.read(piece, sizeof piece), 0);
+    EXPECT_GT(countOpenFiles(), 0);
+    RecordRetriever::setRecordDirList({directory(1, other / "")});
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(retriever.read(piece, sizeof piece), Result::RecordDirectoriesChanged);
+    EXPECT_EQ(countOpenFiles(), 0);
+    EXPECT_LT(retriever.locateTime(Noon), 0);
+}
+
 TEST(RecordRetriever, PlaysTheFilesOfAServerByTheirNames) {
     const TempFolder folder;
     ScriptProgram server("vexcore/disks/ftp_server.py", {folder / ""});
