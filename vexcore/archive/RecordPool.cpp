@@ -15,6 +15,8 @@ constexpr int MostFailures = 2;  // a disk may fail by chance; at the same file 
 
 std::string binFolder(const std::string& root) { return RecordDay::recordFolder(root) + "/recycleBin"; }
 
+std::string nameOf(const std::string& path) { return path.substr(path.rfind('/') + 1); }
+
 /// The number that a text of digits begins with, -1 without one.
 int leadingNumber(const std::string& text) {
     return text.empty() || text[0] < '0' || text[0] > '9' ? -1 : quenor::leadingInt(text);
@@ -31,7 +33,7 @@ RecordPool::RecordPool(std::shared_ptr<Disk> disk, std::int64_t fileSize, std::s
 
 bool RecordPool::discard(Disk& disk, const std::string& path) {
     const std::string bin = binFolder(disk.root());
-    return disk.makeFolder(bin) && disk.move(path, bin + path.substr(path.rfind('/')));
+    return disk.makeFolder(bin) && disk.move(path, bin + "/" + nameOf(path));
 }
 
 /// Empty files are named "owner_00012", those of deleted recordings "00012-dev1_10.0.0.5_3_20240131235959.ts".
@@ -85,6 +87,57 @@ bool RecordPool::find() {
     return true;
 }
 
+void RecordPool::addWaiting(Names& names) const {
+    for (const Files* files : {&empty_, &bin_}) {
+        for (const auto& [number, file] : *files) names.insert(nameOf(file.path));
+    }
+}
+
+/// Each file has one name at a time, and keeps it when it comes back from a recording. One that another program takes
+/// meanwhile may count twice: then there is less room until the next time, never more than there should be.
+bool RecordPool::recount(const std::function<bool(Names& names)>& addRecorded) {
+    Names names;
+    {
+        const std::lock_guard guard(mutex_);
+        if (!find()) return false;
+        addWaiting(names);
+        renamed_.emplace();
+    }
+    const bool isWhole = addRecorded(names);
+    const std::lock_guard guard(mutex_);
+    for (const auto& [from, to] : *renamed_) {
+        names.erase(from);
+        names.insert(to);
+    }
+    renamed_.reset();
+    if (!isWhole || !find()) return false;
+    addWaiting(names);
+    if (names.empty()) made_ = 0;
+    const int count = static_cast<int>(names.size()) + (hasMark_ ? 0 : 1);
+    return names.empty() || (hasMark_ && count >= made_) || setHighest(count);
+}
+
+bool RecordPool::removeOthers() {
+    const std::lock_guard guard(mutex_);
+    if (!find()) return false;
+    bool done = true;
+    for (const auto& [number, file] : empty_) {
+        if (file.number < 0) done &= disk_->remove(file.path);
+    }
+    return find() && done;
+}
+
+void RecordPool::plan(int files) {
+    planned_ = files;
+    limit_ = std::max(limit_.load(), files);
+    surplus_ = excess();
+}
+
+void RecordPool::reduce(int files, int most) {
+    planned_ = limit_ = files;
+    surplus_ = std::clamp(made_ - files, 0, most);
+}
+
 void RecordPool::fill(int most) {
     for (int i = 0; i < most && takers_ == 0; ++i) {
         const std::lock_guard guard(mutex_);
@@ -126,6 +179,7 @@ int RecordPool::shrink(int most) {
         count();
         ++gone;
     }
+    surplus_ = std::max(surplus_ - gone, 0);
     if (gone > 0) setHighest(made_ - gone);
     return gone;
 }
@@ -135,24 +189,34 @@ bool RecordPool::renumber(int highest) {
     return find() && setHighest(highest);
 }
 
-/// Moves no more files than it has to.
+/// Moves no more files than it has to. Those of other owners above that number become own ones: otherwise all that
+/// these have ever made would count for ever.
 bool RecordPool::setHighest(int highest) {
-    std::map<int, std::string> own;
+    std::set<int> used;  // numbers of own files
+    std::vector<std::string> above;
     for (const auto& [number, file] : empty_) {
-        if (file.number >= 0) own.emplace(number, file.path);
+        if (number >= highest) {
+            above.push_back(file.path);
+        } else if (file.number >= 0) {
+            used.insert(number);
+        }
     }
-    if (highest < std::max(static_cast<int>(own.size()), 1)) return false;
+    if (highest < std::max(static_cast<int>(used.size() + above.size()), 1)) return false;
     const auto path = [&](int number) { return emptyFolder_ + "/" + emptyName(number); };
     // Nobody records into that one: on a full disk it needs no room.
-    if (own.empty()) return (disk_->clear(path(highest), fileSize_) || disk_->clear(path(highest), 0)) && find();
-    const auto last = std::prev(own.end());
+    if (empty_.empty()) return (disk_->clear(path(highest), fileSize_) || disk_->clear(path(highest), 0)) && find();
+    const auto [lastNumber, last] = *empty_.rbegin();
+    if (!above.empty()) above.pop_back();
     bool done = true;
     int unused = 1;
-    for (auto file = own.lower_bound(highest); done && file != own.end() && file != last; ++file) {
-        while (own.contains(unused)) ++unused;
-        done = disk_->move(file->second, path(unused++));
+    for (const std::string& file : above) {
+        const auto isTaken = [&] {  // by a file with a fault, too
+            return used.contains(unused) || disk_->presenceOf(path(unused)) == Disk::Presence::Yes;
+        };
+        while (unused < highest && isTaken()) ++unused;
+        done = done && disk_->move(file, path(unused++));
     }
-    if (done && last->first != highest) done = disk_->move(last->second, path(highest));
+    if (done && lastNumber != highest) done = disk_->move(last.path, path(highest));
     return find() && done;
 }
 
@@ -160,10 +224,13 @@ int RecordPool::take(const std::function<std::string(int number)>& path) {
     ++takers_;
     const std::lock_guard guard(mutex_);
     --takers_;
-    while (free_ <= 0 && make()) continue;
-    // Other processes delete recordings too, and put the files where this one finds them.
-    int result = takeKnown(path);
-    if (result == Result::RecordNoFreeFile && disk_->state() != Disk::Failed && find()) result = takeKnown(path);
+    const auto takeOrMake = [&] {
+        while (free_ <= 0 && make()) continue;
+        return takeKnown(path);
+    };
+    // Other processes take and delete files, too, and put those of recordings where this one finds them.
+    int result = takeOrMake();
+    if (result == Result::RecordNoFreeFile && disk_->state() != Disk::Failed && find()) result = takeOrMake();
     // Where one could still be made and can't now, deleting something doesn't help.
     return result == Result::RecordNoFreeFile && isMissingFiles() ? Result::RecordIoError : result;
 }
@@ -186,7 +253,8 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
         const bool isThere = disk_->presenceOf(waiting.path) == Disk::Presence::Yes;
         // First emptied, then named: a file never holds one camera's pictures under another's name.
         const bool isCleared = isThere && disk_->clear(waiting.path, fileSize_);
-        const bool isTaken = isCleared && disk_->move(waiting.path, path(waiting.number));
+        const std::string place = isCleared ? path(waiting.number) : "";
+        const bool isTaken = isCleared && disk_->move(waiting.path, place);
         const bool hasFailed = !isTaken && disk_->state() == Disk::Failed;
         if (isThere && !isTaken && !hasFailed && !canOpenFiles()) return Result::RecordIoError;
         // The folder that it is for takes none, and no other file would fare better.
@@ -194,6 +262,7 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
         if (waitsStill && !hasFailed) return Result::RecordIoError;
         files.erase(file);
         count();
+        if (isTaken && renamed_) renamed_->emplace_back(nameOf(waiting.path), nameOf(place));
         if (isTaken) return 0;
         if (!hasFailed) continue;
         ++failures_[waiting.path];
@@ -205,7 +274,7 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
 bool RecordPool::give(const std::string& path) {
     const std::lock_guard guard(mutex_);
     if (!discard(*disk_, path)) return false;
-    enter(binFolder_, path.substr(path.rfind('/') + 1));
+    enter(binFolder_, nameOf(path));
     count();
     return true;
 }

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <atomic>
 #include <functional>
-#include <limits>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <random>
+#include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "vexcore/disks/Disk.h"
 
@@ -27,21 +30,28 @@ public:
     /// Whether the file is there that tells how many were made.
     bool hasMark() const { return hasMark_; }
 
-    /// How many files there should be, recorded ones included. Only where that is a limit, more of them are too many:
-    /// other programs make some, too.
-    void plan(int files, bool isLimit) {
-        planned_ = files;
-        limit_ = isLimit ? files : std::numeric_limits<int>::max();
-    }
+    using Names = std::set<std::string>;
+    /// May take long: counts all files anew, as somebody may have deleted some by hand. `addRecorded` adds the names of
+    /// those that hold recordings, the oldest first, and gives false when the disk can't tell; others take and give
+    /// files meanwhile. False when nobody knows how many there are.
+    bool recount(const std::function<bool(Names& names)>& addRecorded);
+    /// Deletes the empty files of other owners.
+    bool removeOthers();
+
+    /// How many files there should be, recorded ones included.
+    void plan(int files);
+    /// The same where that are fewer than before: of those above it, up to so many are too many. What other programs
+    /// make later isn't.
+    void reduce(int files, int most);
     bool isMissingFiles() const { return made_ < planned_; }
-    int excess() const { return std::max(made_ - limit_, 0); }
+    int excess() const { return std::clamp(made_ - limit_, 0, surplus_.load()); }
     /// Makes up to so many of those that are missing, as long as nobody waits for one.
     void fill(int most);
     /// Deletes up to so many of those that wait. The number that went.
     int shrink(int most);
 
-    /// Gives its empty files other numbers where that takes it to make `highest` the highest one, by which the files
-    /// are counted. False, without change, when they are more.
+    /// Gives empty files other numbers where that takes it to make `highest` the highest one, by which the files are
+    /// counted. False, without change, when they are more.
     bool renumber(int highest);
 
     /// Empties a file and moves it to where `path` wants it; the number is what the names of its recordings begin with,
@@ -55,7 +65,7 @@ public:
 
     /// How many recordings may still be made.
     int freeCount() const { return free_; }
-    /// How many files were ever made.
+    /// How many files there are, recorded ones included, as far as the highest number tells.
     int madeCount() const { return made_; }
 
 private:
@@ -71,6 +81,7 @@ private:
     int takeKnown(const std::function<std::string(int number)>& path);
     bool canOpenFiles() const;
     void enter(const std::string& folder, const std::string& name);
+    void addWaiting(Names& names) const;
     std::string emptyName(int number) const;
     void count();
 
@@ -84,7 +95,9 @@ private:
     Files empty_, bin_;
     std::map<std::string, int> failures_;  // of files at which the disk failed
     std::minstd_rand random_;
-    std::atomic<int> free_{0}, made_{0}, planned_{0}, limit_{std::numeric_limits<int>::max()};
+    std::optional<std::vector<std::pair<std::string, std::string>>> renamed_;  // while somebody counts
+    std::atomic<int> free_{0}, made_{0}, planned_{0};
+    std::atomic<int> limit_{0}, surplus_{0};  // so many are to go, as long as there are more than the limit
     std::atomic<int> takers_{0};
     std::atomic<bool> hasMark_{false};
 };

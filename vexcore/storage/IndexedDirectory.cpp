@@ -1,6 +1,7 @@
 #include "vexcore/storage/IndexedDirectory.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -19,6 +20,8 @@ using quenor::SecondsPerDay;
 constexpr int FilesPerTurn = 64;                 // so that recording begins long before a large disk is prepared
 constexpr std::int64_t LeftOnCards = 300 << 20;  // for whatever else a memory card is used for
 constexpr std::int64_t BetweenPlans = 60 * Second;
+constexpr std::int64_t BetweenCounts = 60 * Second;
+constexpr int PauseForCount = 20;  // times as long as it took
 
 /// They take 95 % of the space that may be used.
 std::int64_t filesIn(std::int64_t space, std::int64_t fileSize) { return space / 100 * 95 / fileSize; }
@@ -40,6 +43,7 @@ bool IndexedDirectory::maintain() {
     if (!isPrepared_) return false;
     keepToPlan();
     if (!hasRoom()) loadPool();  // applications delete recordings too
+    if (!hasRoom()) countFiles(quenor::MicrosecondsPerHour);
     const std::int64_t now = quenor::Clock::steady();
     const auto isDue = [&](std::int64_t& next, std::int64_t interval) {
         if (now < next || stopped_) return false;
@@ -56,7 +60,11 @@ bool IndexedDirectory::maintain() {
 
 bool IndexedDirectory::prepare() {
     if (fileSize_ <= 0 || disk_->root().empty()) return false;
-    if (!disk_->makeFolder(RecordDay::recordFolder(disk_->root())) || !loadPool() || !planFiles()) return false;
+    if (!disk_->makeFolder(RecordDay::recordFolder(disk_->root()))) return false;
+    if (settings().kind == DiskKind::Card) pool_.removeOthers();  // a card has no room for two recorders
+    if (!loadPool()) return false;
+    if (!hasRoom()) countFiles(Second);
+    if (!planFiles()) return false;
     // What was recorded last may lack its end. Older days were completed when the next file began.
     std::vector<std::string> folders;
     if (!listSources(*disk_, {}, folders)) return false;
@@ -71,15 +79,52 @@ bool IndexedDirectory::prepare() {
     return true;
 }
 
-/// The pool knows by its highest empty file how many were made. When somebody has deleted that one, they are counted:
+/// The pool knows by its highest empty file how many there are. When somebody has deleted that one, they are counted:
 /// otherwise as many would be made again.
-bool IndexedDirectory::loadPool() {
-    if (!pool_.load()) return false;
-    if (pool_.hasMark()) return true;
+bool IndexedDirectory::loadPool() { return pool_.load() && (pool_.hasMark() || countFiles(0)); }
+
+/// Somebody may have deleted recordings by hand, or emptied the bin, and the pool still counts their files. To look for
+/// those takes long on a large disk, so it isn't done again before a while has passed.
+bool IndexedDirectory::countFiles(std::int64_t interval) {
+    const std::lock_guard guard(countMutex_);
+    const std::int64_t begin = quenor::Clock::steady();
+    if (interval != 0 && begin < lastCount_ + std::max(interval, countPause_)) return false;
     emptyClearedFolders();
-    const auto recordings = countFiles(*disk_);
-    const int all = recordings.value_or(0) + pool_.freeCount();
-    return recordings && (all == 0 || pool_.renumber(all + 1));
+    const bool isDone = pool_.recount([this](RecordPool::Names& names) { return listFiles(names); });
+    lastCount_ = quenor::Clock::steady();
+    countPause_ = PauseForCount * (lastCount_ - begin);
+    return isDone;
+}
+
+/// The oldest days come first: a recording that makes room meanwhile moves to a newer one.
+bool IndexedDirectory::listFiles(RecordPool::Names& names) {
+    std::vector<RecordDay> days;
+    const auto add = [&](const RecordDay& day) {
+        days.push_back(day);
+        return !stopped_;
+    };
+    if (!forEachDay(*disk_, {}, "", "", add)) return false;
+    for (const std::string& folder : clearedFolders()) {  // what is still played there
+        std::vector<std::string> left;
+        listDays(*disk_, folder, "", "", left);
+        for (const std::string& day : left) days.push_back({disk_->root(), folder, day});
+    }
+    std::stable_sort(days.begin(), days.end(), [](const auto& a, const auto& b) { return a.day < b.day; });
+    for (const RecordDay& day : days) {
+        const Waiting answers(*this);  // a long count is no sign of a disk that hangs
+        std::vector<quenor::FolderEntry> files;
+        const bool isKnown = disk_->list(day.folder(), files) || disk_->presenceOf(day.folder()) == Disk::Presence::No;
+        if (stopped_ || !isKnown) return false;
+        for (const auto& file : files) {
+            if (isRecordFile(file.name)) names.insert(file.name);
+        }
+    }
+    return true;
+}
+
+bool IndexedDirectory::recount() {
+    if (isUsable()) countFiles(BetweenCounts);
+    return hasRoom();
 }
 
 /// How many files the directory will have.
@@ -87,14 +132,22 @@ bool IndexedDirectory::planFiles() {
     quenor::DiskSpace space;
     if (!disk_->space(space)) return false;
     const DirectorySettings wanted = settings();
+    const auto most = [](std::int64_t usable) { return usable == 0 ? INT64_MAX : usable; };
+    const bool isFirst = !plannedSpace_, isLess = !isFirst && most(wanted.usableSpace) < most(*plannedSpace_);
     plannedSpace_ = wanted.usableSpace;
     const std::int64_t held = pool_.madeCount() * fileSize_;
-    const bool fits = plannedSpace_ != 0 && plannedSpace_ - held < space.free;
-    std::int64_t all = fits ? plannedSpace_ : std::min(space.free + held, space.total);
+    const bool fits = wanted.usableSpace != 0 && wanted.usableSpace - held < space.free;
+    std::int64_t all = fits ? wanted.usableSpace : std::min(space.free + held, space.total);
     if (wanted.kind == DiskKind::Card) all = std::max<std::int64_t>(std::min(all, space.total - LeftOnCards), 0);
     const int files = static_cast<int>(filesIn(all, fileSize_));
-    // Only an application takes room away from recordings, not somebody else who fills the disk.
-    pool_.plan(files, fits);
+    // Only who wants less than before takes room away from recordings: not somebody else who fills the disk, and not
+    // one of two programs that want different amounts. At the start nobody knows that, and only empty files go.
+    if (fits && (isFirst || isLess)) {
+        pool_.reduce(files, isFirst ? pool_.freeCount() : INT_MAX);
+        mayTakeRecordings_ = isLess;
+    } else {
+        pool_.plan(files);
+    }
     return true;
 }
 
@@ -102,19 +155,22 @@ bool IndexedDirectory::planFiles() {
 bool IndexedDirectory::mayHaveMore() {
     const std::int64_t now = quenor::Clock::steady();
     const bool hasAll =
-        pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(filesIn(plannedSpace_, fileSize_), 1);
+        pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(filesIn(*plannedSpace_, fileSize_), 1);
     if (hasAll || now < nextPlan_) return false;
     nextPlan_ = now + BetweenPlans;
     return true;
 }
 
-/// Makes files that are missing, and gives those back that are too many. When recordings hold these, they make room as
-/// soon as one has to go anyway.
+/// Makes files that are missing, and gives those back that are too many. When recordings hold all that are left, they
+/// make room as soon as one has to go anyway.
 void IndexedDirectory::keepToPlan() {
     if (plannedSpace_ != settings().usableSpace || mayHaveMore()) planFiles();
     pool_.fill(FilesPerTurn);
-    if (pool_.excess() > 0) pool_.shrink(std::min(pool_.excess(), FilesPerTurn));
-    for (int i = 0; i < FilesPerTurn && pool_.excess() > 0 && tookTooMany_ && !stopped_; ++i) {
+    if (pool_.excess() > 0 && pool_.load()) pool_.shrink(std::min(pool_.excess(), FilesPerTurn));
+    const auto holdTooMany = [&] {
+        return pool_.excess() > 0 && pool_.freeCount() == 0 && tookTooMany_ && mayTakeRecordings_;
+    };
+    for (int i = 0; i < FilesPerTurn && holdTooMany() && !stopped_; ++i) {
         const auto record = earliest();
         if (!record) return;
         if (recycle(*record, "as the disk may hold less now")) pool_.shrink(1);
@@ -149,6 +205,7 @@ int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& requ
     {
         const std::lock_guard guard(fileMutex_);
         if (!settle(record, removeFile(record), roomFor(request))) return result;
+        tookTooMany_ = tookTooMany_ || pool_.excess() > 0;
         result = addFile(request, place);
     }
     removeIfEmpty(record.day);
@@ -170,9 +227,10 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
         quenor::DiskSpace space;
         return disk_->space(space) && space.free < 1 << 20;
     };
-    // Where others have filled the disk, files that wait make room for the index.
+    // Where others have filled the disk, files that wait make room for the index, and then recordings.
     while (!prepareDay()) {
-        if (!isFull() || pool_.shrink(1) == 0) return Result::RecordIoError;
+        if (!isFull()) return Result::RecordIoError;
+        if (pool_.shrink(1) == 0) return Result::RecordNoFreeFile;
     }
     if (request.mayContinue) {
         place.entry = lastEntry(request, place.day);
@@ -189,7 +247,6 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     });
     if (taken != 0) return taken;
     newestDay_ = std::max<std::int64_t>(newestDay_, *parseDayName(place.day.day));
-    if (pool_.excess() > 0) tookTooMany_ = true;
     return 0;
 }
 
@@ -274,17 +331,23 @@ int IndexedDirectory::deleteDay(const std::string& day, std::int64_t before, int
     return deleted;
 }
 
-/// An application has cleared these cameras: their folders got another name at once, their files come back now.
-void IndexedDirectory::emptyClearedFolders() {
-    const std::string records = RecordDay::recordFolder(disk_->root());
+/// An application has cleared these cameras: their folders got another name at once, their files come back later.
+std::vector<std::string> IndexedDirectory::clearedFolders() {
     std::vector<quenor::FolderEntry> folders;
-    disk_->list(records, folders);
+    std::vector<std::string> cleared;
+    disk_->list(RecordDay::recordFolder(disk_->root()), folders);
     for (const auto& folder : folders) {
-        if (!folder.isFolder || !parseClearedFolder(folder.name)) continue;
+        if (folder.isFolder && parseClearedFolder(folder.name)) cleared.push_back(folder.name);
+    }
+    return cleared;
+}
+
+void IndexedDirectory::emptyClearedFolders() {
+    for (const std::string& folder : clearedFolders()) {
         std::vector<std::string> days;
-        listDays(*disk_, folder.name, "", "", days);
+        listDays(*disk_, folder, "", "", days);
         for (const std::string& name : days) {
-            const RecordDay day{disk_->root(), folder.name, name};
+            const RecordDay day{disk_->root(), folder, name};
             std::vector<quenor::FolderEntry> files;
             disk_->list(day.folder(), files);
             for (const auto& file : files) {
@@ -292,8 +355,9 @@ void IndexedDirectory::emptyClearedFolders() {
             }
             disk_->removeEmptyFolder(day.folder());
         }
-        if (disk_->removeEmptyFolder(records + "/" + folder.name))
-            CleanSpaceLog.write(records + "/" + folder.name, "deleted, as an application has cleared the device");
+        const std::string path = RecordDay::recordFolder(disk_->root()) + "/" + folder;
+        if (disk_->removeEmptyFolder(path))
+            CleanSpaceLog.write(path, "deleted, as an application has cleared the device");
     }
 }
 

@@ -23,6 +23,7 @@ public:
     std::int64_t lastEnd(const RecordRequest& request) override;
     void takeBack(const RecordPlace& place) override;
     bool reclaim() override;
+    bool recount() override;
     int replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) override;
     std::int64_t newestDay() const override { return newestDay_; }
 
@@ -38,9 +39,12 @@ protected:
 private:
     bool prepare();
     bool loadPool();
+    bool countFiles(std::int64_t interval);
+    bool listFiles(RecordPool::Names& names);
     bool planFiles();
     bool mayHaveMore();
     void keepToPlan();
+    std::vector<std::string> clearedFolders();
     void emptyClearedFolders();
     void tidyDays();
     int addFile(const RecordRequest& request, RecordPlace& place);
@@ -52,8 +56,9 @@ private:
     const std::int64_t fileSize_;
     RecordPool pool_;
     IndexDirManager indexes_;
-    std::int64_t plannedSpace_ = 0;
+    std::optional<std::int64_t> plannedSpace_;  // that the application allowed last
     std::atomic<bool> tookTooMany_{false};
+    bool mayTakeRecordings_ = false;  // to give room back
     std::atomic<std::int64_t> newestDay_{0};
 
     // On the steady clock, when something is due again.
@@ -61,6 +66,9 @@ private:
     std::int64_t nextClearing_ = 0;
     std::int64_t nextTidying_ = 0;
     std::int64_t nextIndexes_ = 0;
+
+    std::mutex countMutex_;  // held over the disk: all who find no room wait for one count
+    std::int64_t lastCount_ = INT64_MIN / 2, countPause_ = 0;  // on the steady clock
 
     std::mutex
         fileMutex_;  // held over the disk: one file at a time comes into the days, and none of their folders goes

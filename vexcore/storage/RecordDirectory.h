@@ -68,6 +68,9 @@ public:
 
     /// May take long: gets room back that needs no recording to go. Whether there is some now.
     virtual bool reclaim() { return hasRoom(); }
+    /// The same thoroughly, for who would be refused otherwise: also what somebody has deleted by hand. It costs so much
+    /// that it is done once a minute at most.
+    virtual bool recount() { return hasRoom(); }
     /// May take long: the earliest recording that may make room. It stays the answer until somebody tries to recycle
     /// it.
     std::optional<OldRecord> earliest() { return earliest_.first(); }

@@ -29,10 +29,10 @@ int createFile(Directories& directories, const RecordRequest& request, RecordPla
 }
 
 /// Room that costs no recording: others may have given some back since somebody asked last.
-bool findsRoom(const Directories& directories) {
-    return std::any_of(directories.begin(), directories.end(), [](const auto& directory) {
+bool findsRoom(const Directories& directories, bool (RecordDirectory::*search)()) {
+    return std::any_of(directories.begin(), directories.end(), [&](const auto& directory) {
         const Waiting waiting(*directory);
-        return directory->reclaim();
+        return (*directory.*search)();
     });
 }
 
@@ -68,12 +68,16 @@ int findRoom(Directories directories, const RecordRequest& request, bool isCycle
              std::shared_ptr<RecordDirectory>& directory) {
     int result = createFile(directories, request, place, directory);
     while (result == Result::RecordNoFreeFile) {
-        if (findsRoom(directories)) {
+        if (findsRoom(directories, &RecordDirectory::reclaim)) {
             result = createFile(directories, request, place, directory);
             if (result != Result::RecordNoFreeFile) break;
         }
         const Candidate earliest = isCycle ? earliestOf(directories) : Candidate();
-        if (!earliest.record) break;
+        if (!earliest.record) {
+            if (findsRoom(directories, &RecordDirectory::recount))
+                result = createFile(directories, request, place, directory);
+            break;
+        }
         // If it can't go, somebody has locked it or plays it, or another camera was faster. Then the next one is asked.
         result = replace(earliest, request, place, directory);
     }

@@ -8,6 +8,7 @@
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
+#include "tests/OwnNamespace.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/archive/DayWalk.h"
@@ -31,6 +32,7 @@ public:
         return !lacksDescriptors && LocalDisk::clear(path, length);
     }
     bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+        if (folder.find("/20") != std::string::npos) ++listedDays;
         return !lacksDescriptors && LocalDisk::list(folder, entries);
     }
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
@@ -40,17 +42,21 @@ public:
     bool move(const std::string& from, const std::string& to) override {
         return (closedFolder.empty() || to.find(closedFolder) == std::string::npos) && LocalDisk::move(from, to);
     }
-    std::atomic<int> readIndexes{0};
+    std::atomic<int> readIndexes{0}, listedDays{0};
     std::string closedFolder;  // takes no files, as one that belongs to somebody else
     std::atomic<bool> lacksDescriptors{false};
 };
 
 class RecordRoomTest : public testing::Test {
 protected:
-    RecordRoomTest() : directories_([this](const DirectorySettings& settings) { return make(settings); }) {}
+    RecordRoomTest() : directories_([this](const DirectorySettings& settings) { return make(settings); }) {
+        settings_.fileSize = FileSize;
+    }
     void TearDown() override {
         directories_.stop();
-        EXPECT_EQ(runRecords("check", disk_->root()), "\n");
+        if (std::filesystem::exists(folder_ / "record")) {
+            EXPECT_EQ(runRecords("check", disk_->root()), "\n");
+        }
     }
 
     std::shared_ptr<RecordDirectory> make(const DirectorySettings& settings) {
@@ -61,7 +67,6 @@ protected:
     /// A disk for so many recordings. These cameras are recorded in a cycle, or keep their recordings for some days.
     void start(int files, int cameras, int keepDays = -1) {
         settings_.root = settings_.diskName = disk_->root();
-        settings_.fileSize = FileSize;
         settings_.usableSpace = spaceFor(files);
         for (int i = 1; i <= cameras; ++i)
             directories_.setPolicy({sourceOf(i), 0, keepDays < 0, std::max(keepDays, 0)});
@@ -72,7 +77,7 @@ protected:
         directories_.stop();
         directories_.setDirectories({settings_});
     }
-    static std::int64_t spaceFor(int files) { return (files + 1) * FileSize * 100 / 95 + FileSize; }
+    std::int64_t spaceFor(int files) const { return (files + 1) * settings_.fileSize * 100 / 95 + settings_.fileSize; }
     /// Whoever asks the disk in this moment seems to have waited all that time, until the next turn.
     void advance(std::int64_t microseconds) {
         clock_.advance(microseconds);
@@ -82,11 +87,14 @@ protected:
 
     /// Makes so many files of a second each. The result of the last write; it ends with the first that fails.
     int record(int camera, int files, std::int64_t begin = Noon) {
+        return recordInto(directories_, camera, files, begin);
+    }
+    static int recordInto(RecordDirectories& directories, int camera, int files, std::int64_t begin) {
         struct Frames : HeldFrames {
             bool continueAt(std::int64_t) override { return true; }
         } frames;
         TestCamera pictures(begin);
-        RecordStorage storage(directories_, frames);
+        RecordStorage storage(directories, frames);
         int result = storage.open(sourceOf(camera), false);
         for (int i = 0; i < files && result == 0; ++i) {
             const TestCamera::Second second = pictures.next();
@@ -287,6 +295,118 @@ TEST_F(RecordRoomTest, DoesNotDoubleWhenSomebodyDeletesTheEmptyFiles) {
     }
 }
 
+TEST_F(RecordRoomTest, ComesBackWhenSomebodyDeletesByHand) {
+    start(6, 2, 0);  // all is kept
+    const auto removeCamera = [&] { std::filesystem::remove_all(folder_ / "record/cam_10.0.0.5_1"); };
+    const std::function<void()> deletions[] = {
+        removeCamera,
+        [&] {
+            removeCamera();
+            restart();
+        },
+        [&] {
+            EXPECT_EQ(deleteRecords({disk_}, sourceOf(1), {0, Noon + 10'000}), 0);
+            std::filesystem::remove_all(folder_ / "record/recycleBin");
+        },
+    };
+    std::int64_t time = Noon;
+    EXPECT_EQ(record(2, 2), 0);
+    for (const auto& deleteByHand : deletions) {
+        EXPECT_EQ(record(1, 5, time += 100), Result::RecordNoRoom);
+        EXPECT_EQ(count(1), 4);
+        disk_->listedDays = 0;
+        for (int i = 0; i < 100; ++i) EXPECT_EQ(record(1, 1, time += 10), Result::RecordNoRoom);
+        for (int i = 0; i < 20; ++i) directory()->turn(nullptr);
+        EXPECT_EQ(disk_->listedDays, 0);
+        deleteByHand();
+        clock_.advance(61 * quenor::Second);
+        EXPECT_EQ(record(1, 4, time += 100), 0);
+        EXPECT_EQ(count(), 6);
+    }
+}
+
+TEST_F(RecordRoomTest, ComesBackWithinAnHourWhereRecordingsMakeRoom) {
+    start(6, 2);
+    EXPECT_EQ(record(1, 3), 0);
+    EXPECT_EQ(record(2, 3), 0);
+    std::filesystem::remove_all(folder_ / "record/cam_10.0.0.5_1");
+    EXPECT_EQ(record(2, 3, Noon + 100), 0);
+    EXPECT_EQ(count(), 3);
+    advance(quenor::MicrosecondsPerHour + quenor::Second);
+    EXPECT_EQ(record(2, 4, Noon + 200), 0);
+    EXPECT_EQ(count(), 6);
+}
+
+TEST_F(RecordRoomTest, IsNotHeldByALeftoverOfAnotherRecorder) {
+    for (const DiskKind kind : {DiskKind::Local, DiskKind::Card}) {
+        std::filesystem::remove_all(folder_ / "record");
+        std::filesystem::create_directories(folder_ / "record/empty");
+        const std::string leftover = folder_ / "record/empty/OTHER_90000";
+        std::ofstream(leftover) << std::string(FileSize, ' ');
+        settings_.kind = kind;
+        start(4, 1);
+        EXPECT_EQ(record(1, 4), 0);
+        EXPECT_EQ(count(), 4);
+        EXPECT_FALSE(std::filesystem::exists(leftover));
+        directories_.stop();
+    }
+}
+
+TEST_F(RecordRoomTest, IsGivenBackByEmptyFilesFirst) {
+    start(200, 1);
+    ASSERT_EQ(record(1, 10), 0);
+    settings_.usableSpace = spaceFor(20);
+    directories_.setDirectories({settings_});
+    for (int i = 0; i < 5; ++i) {
+        directory()->turn(nullptr);
+        ASSERT_EQ(record(1, 2, Noon + 100 + 10 * i), 0);
+    }
+    EXPECT_EQ(count(), 20);
+    EXPECT_EQ(directory()->fileCounts().all, 21);
+}
+
+TEST_F(RecordRoomTest, IsNotTakenFromAProgramThatWantsMore) {
+    start(10, 1);
+    ASSERT_EQ(record(1, 8), 0);
+    DirectorySettings less = settings_;
+    less.usableSpace = spaceFor(3);
+    RecordDirectories other([this](const DirectorySettings& settings) { return make(settings); });
+    other.setPolicy({sourceOf(2)});
+    other.setDirectories({less});
+    std::int64_t time = Noon;
+    const auto recordThere = [&](int times) {
+        for (int i = 0; i < times; ++i) {
+            EXPECT_EQ(recordInto(other, 2, 2, time += 100), 0);
+            for (const auto& each : {other.directories()[0], directory()}) each->turn(nullptr);
+        }
+    };
+    recordThere(4);
+    EXPECT_EQ(count(), 8);
+    // What it gives back because it wants still less goes once, and the other one may have it again.
+    less.usableSpace = spaceFor(2);
+    other.setDirectories({less});
+    recordThere(2);
+    EXPECT_EQ(count(), 2);
+    ASSERT_EQ(record(1, 8, time += 100), 0);
+    recordThere(2);
+    EXPECT_EQ(count(), 10);
+    other.stop();
+}
+
+TEST_F(RecordRoomTest, IsMadeForTheIndexesOfANewDay) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=20m none $TMPDIR")) return;
+    settings_.fileSize = 1 << 20;
+    start(8, 2);
+    ASSERT_EQ(record(1, 8), 0);
+    {
+        std::ofstream others(folder_ / "others");
+        while (others << std::string(4096, ' ') << std::flush) continue;
+    }
+    EXPECT_EQ(record(2, 1, Noon + quenor::SecondsPerDay), 0);
+    EXPECT_EQ(count(2), 1);
+    EXPECT_EQ(count(1), 6);  // one for the index, one for the recording
+}
+
 TEST_F(RecordRoomTest, PassesOverAFileWithABadSector) {
     start(4, 8);
     const std::string bad = folder_ / "record/empty/NVR_00001";
@@ -309,7 +429,6 @@ TEST_F(RecordRoomTest, IsNotAskedForAloudOnADiskThatIsTooSlow) {
         std::vector<int> codes;
     } alarms;
     settings_.root = disk_->root();
-    settings_.fileSize = FileSize;
     settings_.usableSpace = spaceFor(1);
     const auto directory = make(settings_);
     directory->countWritten(0, 0);
