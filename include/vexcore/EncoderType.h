@@ -8,6 +8,7 @@ enum ES_STREAM_TYPE : int {
     H264 = 1,
     MJPEG = 2,
     SVC = 3,
+    H265 = 7,
     G7231 = 101,
     G711A = 102,
     G711U = 103,

@@ -41,7 +41,7 @@ class Settings:
     full: int = 0              # older protocol: how many log-ins it refuses with -511 after a break or restart
     tls: str = ''              # older protocol: a PEM file with key and certificate; the device then wants TLS
     cameras: int = 1           # older protocol: how many it has
-    clip: str = ''             # older protocol: the H.264 file that its cameras show, see older/live.py
+    clip: str = ''             # older protocol: the film that its cameras show, see older/live.py
     repeats: int = 1           # how often they show it
     hold: bool = False         # everything live waits for the line "begin"
     picture: str = ''          # the file that snapshots give, see older/snapshot.py

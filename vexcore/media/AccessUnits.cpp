@@ -19,14 +19,20 @@ constexpr std::size_t Needed = 3;  // of those bytes
 
 Part look(Coding coding, const std::uint8_t* bytes) {
     constexpr unsigned Slice = 1, KeySlice = 5, Information = 6, Delimiter = 9;
-    constexpr unsigned Picture = 0x00, Sequence = 0xB3, Group = 0xB8;                   // of MPEG-2
-    constexpr unsigned Plane = 0xB6, SlicePart = 0xB7, Extension = 0xB8, KeyPlane = 0;  // of MPEG-4
+    constexpr unsigned FirstKeySlice = 16, LastKeySlice = 23, Sets = 32, Mark = 35, Message = 39;  // of H.265
+    constexpr unsigned Picture = 0x00, Sequence = 0xB3, Group = 0xB8;                              // of MPEG-2
+    constexpr unsigned Plane = 0xB6, SlicePart = 0xB7, Extension = 0xB8, KeyPlane = 0;             // of MPEG-4
     const unsigned code = bytes[0], type = code & 0x1F;
     switch (coding) {
         case Coding::H264:
             // The first slice of a picture begins at block 0, which is written as a single bit that is set.
             if (type == Slice || type == KeySlice) return {(bytes[1] & 0x80) != 0, true, type == KeySlice};
             return {type >= Information && type <= Delimiter};
+        case Coding::H265: {
+            const unsigned unit = code >> 1;
+            if (unit < Sets) return {(bytes[2] & 0x80) != 0, true, unit >= FirstKeySlice && unit <= LastKeySlice};
+            return {unit <= Mark || unit == Message};
+        }
         case Coding::Mpeg2:
             if (code == Picture) return {true, true, (bytes[2] >> 3 & 7) == 1};
             return {code == Sequence || code == Group};
@@ -43,6 +49,8 @@ bool marks(Coding coding, unsigned code) {
     switch (coding) {
         case Coding::H264:
             return code < 0x80 && ((code & 0x1F) == 7 || (code & 0x1F) == 9);
+        case Coding::H265:
+            return code == 0x40 || code == 0x42 || code == 0x46;
         case Coding::Mpeg2:
             return code == 0xB3 || code == 0xB8;
         case Coding::Mpeg4:
@@ -69,7 +77,7 @@ Coding AccessUnits::recognise(Bytes bytes, Coding announced) {
     std::size_t from = 0;
     while (const std::optional<std::size_t> code = findCode(bytes, from)) {
         if (*code + 3 >= bytes.size()) break;
-        for (const Coding coding : {Coding::H264, Coding::Mpeg2, Coding::Mpeg4}) {
+        for (const Coding coding : {Coding::H264, Coding::H265, Coding::Mpeg2, Coding::Mpeg4}) {
             const bool possible = announced == Coding::Unknown || announced == coding;
             if (possible && marks(coding, bytes[*code + 3])) return coding;
         }
@@ -86,7 +94,8 @@ std::optional<std::size_t> AccessUnits::findNext(Bytes stream) {
         }
         const Part part = look(coding_, stream.data() + *code + 3);
         if (hasPicture_ && part.begins) {
-            const bool longCode = coding_ == Coding::H264 && *code > 0 && stream[*code - 1] == 0;
+            const bool longCode =
+                (coding_ == Coding::H264 || coding_ == Coding::H265) && *code > 0 && stream[*code - 1] == 0;
             return longCode ? *code - 1 : *code;
         }
         hasPicture_ = hasPicture_ || part.picture;

@@ -10,7 +10,7 @@ namespace vexcore {
 /// Tells the pictures of a video stream apart, for packers that put several into one packet.
 class AccessUnits {
 public:
-    enum class Coding : std::uint8_t { Unknown, H264, Mpeg2, Mpeg4 };
+    enum class Coding : std::uint8_t { Unknown, H264, H265, Mpeg2, Mpeg4 };
 
     explicit AccessUnits(Coding coding = Coding::Unknown) : coding_(coding) {}
 

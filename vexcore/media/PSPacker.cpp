@@ -7,15 +7,33 @@
 
 namespace vexcore {
 
-PSPacker::PSPacker()
-    : videoStream_(multiplexer_.addStream({.codec = "h264"})),
-      soundStream_(multiplexer_.addStream({.codec = "G711"})) {}
+namespace {
+constexpr int PictureStream = 1, SoundStream = 2;
+}
+
+void PSPacker::announce() {
+    multiplexer_.clear();
+    multiplexer_.addStream({.codec = pictures_});
+    multiplexer_.addStream({.codec = sound_});
+}
+
+/// Has the stream say how the frame is coded; false when it can't.
+bool PSPacker::follow(const AVData& frame) {
+    const std::string_view codec = PsStreamFormat::findCodec(frame.getEncoderType());
+    std::string_view& announced = frame.isVideo() ? pictures_ : sound_;
+    if (codec.empty() || codec == announced) return !codec.empty();
+    announced = codec;
+    announce();
+    videoStarted_ = videoStarted_ && !frame.isVideo();
+    return true;
+}
 
 int PSPacker::pack(const AVData& frame, char* out, int outCapacity, int& written) {
     if (out == nullptr) return Result::NullPointer;
     if (outCapacity < frame.getDataLength()) return Result::NoRoom;
     const bool video = frame.isVideo(), key = frame.isKeyFrame();
     if (!video && frame.getESStreamType() != AVData::Audio) return 0;
+    if (!follow(frame)) return video ? Result::WrongEnvironment : 0;
     if (video && !key && !videoStarted_) return 0;
 
     ProgramClock clock = clock_;
@@ -27,7 +45,7 @@ int PSPacker::pack(const AVData& frame, char* out, int outCapacity, int& written
     packed.bitRate = frame.getBitRate();
     packed.frameRate = static_cast<std::uint8_t>(frame.getFrameRate());
     std::vector<PsBlock> blocks;
-    multiplexer_.pushFrame(video ? videoStream_ : soundStream_, packed);
+    multiplexer_.pushFrame(video ? PictureStream : SoundStream, packed);
     multiplexer_.mux(blocks);
 
     std::size_t total = 0;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "vexcore/media/ProgramClock.h"
 #include "vexcore/media/PsMultiplexer.h"
 
@@ -7,22 +9,24 @@ namespace vexcore {
 
 class AVData;
 
-/// Packs H.264 video and G.711 sound into a program stream. Video begins with the first key frame.
+/// Packs the pictures and the sound of a camera into a program stream. Pictures begin with the first key frame.
 class PSPacker {
 public:
     static constexpr std::size_t LongestPayload = PsMultiplexer::LongestPayload;
 
-    PSPacker();
+    PSPacker() { announce(); }
 
     /// Writes the frame, whose time is microseconds, and adds to written how many bytes it took. 0, also for a frame
-    /// that is passed over; -4 without memory to write to; -2 when it holds less than the frame takes, nothing is then
-    /// written.
+    /// that is passed over, as sound is that program streams have no place for; -6 for such a picture; -4 without
+    /// memory to write to; -2 when it holds less than the frame takes, nothing is then written.
     int pack(const AVData& frame, char* out, int outCapacity, int& written);
 
 private:
+    bool follow(const AVData& frame);
+    void announce();
+
     PsMultiplexer multiplexer_;
-    int videoStream_;
-    int soundStream_;
+    std::string_view pictures_ = "h264", sound_ = "G711";  // how they are coded
     ProgramClock clock_;
     bool videoStarted_ = false;
 };

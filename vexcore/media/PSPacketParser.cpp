@@ -29,8 +29,10 @@ std::size_t lengthOf(Bytes left, unsigned code) {
 constexpr struct {
     int type;
     AccessUnits::Coding coding;
-} Pictures[] = {
-    {0x1B, AccessUnits::Coding::H264}, {0x10, AccessUnits::Coding::Mpeg4}, {0x02, AccessUnits::Coding::Mpeg2}};
+} Pictures[] = {{0x1B, AccessUnits::Coding::H264},
+                {0x24, AccessUnits::Coding::H265},
+                {0x10, AccessUnits::Coding::Mpeg4},
+                {0x02, AccessUnits::Coding::Mpeg2}};
 
 AccessUnits::Coding codingOf(const PsStreamFormat& stream) {
     for (const auto& each : Pictures) {

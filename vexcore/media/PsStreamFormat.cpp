@@ -1,6 +1,6 @@
 #include "vexcore/media/PsStreamFormat.h"
 
-#include "vexcore/EncoderType.h"
+#include "vexcore/media/StreamTypes.h"
 
 namespace vexcore {
 
@@ -17,6 +17,7 @@ struct Codec {
 constexpr int AnyType = PsStreamFormat::NoType;
 constexpr Codec Codecs[] = {
     {"h264", PsStreamFormat::Video, 0xE0, 0xEF, 0x1B, EncoderType::H264},
+    {"h265", PsStreamFormat::Video, 0xE0, 0xEF, 0x24, EncoderType::H265},
     {"mp4v", PsStreamFormat::Video, 0xE0, 0xEF, 0x10, EncoderType::MPEG4},
     {"mpgv", PsStreamFormat::Video, 0xE0, 0xEF, 0x02},
     {"mp4a", PsStreamFormat::Audio, 0xC0, 0xDF, 0x0F},
@@ -52,6 +53,14 @@ bool PsStreamFormat::complete(const std::function<bool(std::uint16_t)>& isFree) 
         return true;
     }
     return false;
+}
+
+std::string_view PsStreamFormat::findCodec(int encoderType) {
+    if (encoderType == EncoderType::NoEncoder) return {};
+    for (const Codec& each : Codecs) {
+        if (each.encoderType == usualEncoderType(encoderType)) return each.name;
+    }
+    return {};
 }
 
 PsStreamFormat PsStreamFormat::find(std::uint16_t streamId, int type) {

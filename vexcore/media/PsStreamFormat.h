@@ -37,6 +37,8 @@ struct PsStreamFormat {
     /// Fills in what follows from the codec, and the lowest free id where none is given. False when there is none.
     bool complete(const std::function<bool(std::uint16_t)>& isFree);
 
+    /// The codec of frames with that encoder type; empty for what program streams have no place for.
+    static std::string_view findCodec(int encoderType);
     /// The stream that has this id and that type in the map. Unknown when nobody here knows it.
     static PsStreamFormat find(std::uint16_t streamId, int type);
 };

@@ -9,11 +9,25 @@ namespace vexcore {
 
 namespace {
 
+/// Cameras have several numbers for H.264 and H.265. The first row of a type tells what is read back.
 constexpr StreamType Types[] = {
-    {EncoderType::MPEG4, 0xE0, 0x10}, {EncoderType::MJPEG, 0xE0, 0xE0}, {EncoderType::H264, 0xE0, 0x1B},
-    {EncoderType::SVC, 0xE0, 0xE1},   {EncoderType::G7231, 0xC0, 0xF0}, {EncoderType::G711A, 0xC0, 0xF1},
-    {EncoderType::G711U, 0xC0, 0xF2}, {EncoderType::G722, 0xC0, 0xF3},  {EncoderType::G726, 0xC0, 0xF4},
-    {EncoderType::G729, 0xC0, 0xF5},  {EncoderType::AMR, 0xC0, 0xF6},   {EncoderType::RAW_PCM, 0xC0, 0xF7},
+    {EncoderType::MPEG4, 0xE0, 0x10, "Mpeg4"},
+    {EncoderType::H264, 0xE0, 0x1B, "H.264"},
+    {4, 0xE0, 0x1B, "H.264"},
+    {5, 0xE0, 0x1B, "H.264"},
+    {EncoderType::MJPEG, 0xE0, 0xE0, "MJpeg"},
+    {EncoderType::SVC, 0xE0, 0xE1, "Svc"},
+    {EncoderType::H265, 0xE0, 0x24, "H.265"},
+    {8, 0xE0, 0x24, "H.265"},
+    {9, 0xE0, 0x24, "H.265"},
+    {EncoderType::G7231, 0xC0, 0xF0, "G7231"},
+    {EncoderType::G711A, 0xC0, 0xF1, "G711A"},
+    {EncoderType::G711U, 0xC0, 0xF2, "G711U"},
+    {EncoderType::G722, 0xC0, 0xF3, "G722"},
+    {EncoderType::G726, 0xC0, 0xF4, "G726"},
+    {EncoderType::G729, 0xC0, 0xF5, "G729"},
+    {EncoderType::AMR, 0xC0, 0xF6, "AMR"},
+    {EncoderType::RAW_PCM, 0xC0, 0xF7, "RAW_PCM"},
 };
 
 }  // namespace
@@ -30,43 +44,15 @@ int findEncoderType(std::uint8_t type) {
     return found == std::end(Types) ? EncoderType::NoEncoder : found->encoderType;
 }
 
+int usualEncoderType(int encoderType) {
+    const StreamType* type = findStreamType(encoderType);
+    return type == nullptr ? encoderType : findEncoderType(type->type);
+}
+
 const char* streamName(int encoderType) {
-    switch (encoderType) {
-        case 0:
-            return "Mpeg4";
-        case 1:
-        case 4:
-        case 5:
-            return "H.264";
-        case 2:
-            return "MJpeg";
-        case 3:
-            return "Svc";
-        case 7:
-        case 8:
-        case 9:
-            return "H.265";
-        case 101:
-            return "G7231";
-        case 102:
-            return "G711A";
-        case 103:
-            return "G711U";
-        case 104:
-            return "G722";
-        case 105:
-            return "G726";
-        case 106:
-            return "G729";
-        case 107:
-            return "AMR";
-        case 108:
-            return "RAW_PCM";
-        case 109:
-            return "NONE";
-        default:
-            return "UNKNOWN";
-    }
+    constexpr int None = 109;
+    const StreamType* type = findStreamType(encoderType);
+    return type != nullptr ? type->name : encoderType == None ? "NONE" : "UNKNOWN";
 }
 
 }  // namespace vexcore

@@ -12,6 +12,7 @@
 #include "vexcore/AVDataEX.h"
 #include "vexcore/media/ESToTSPackager.h"
 #include "vexcore/media/FrameInfoHead.h"
+#include "vexcore/media/StreamTypes.h"
 #include "vexcore/recording/PicturePackager.h"
 
 namespace vexcore {
@@ -115,7 +116,9 @@ bool TSFrameQueue::needsGroup(const AVDescription& frame, std::size_t size) cons
     if (!frame.isVideo()) return false;
     // Some encoders send nothing but key pictures.
     const std::int64_t length = frame.getTimeStamp() - growing_->block.time;
-    const bool isFresh = frame.isKeyFrame() && (frame.getEncoderType() == EncoderType::H264 || length >= Second);
+    const int encoder = usualEncoderType(frame.getEncoderType());
+    const bool hasOthers = encoder == EncoderType::H264 || encoder == EncoderType::H265;
+    const bool isFresh = frame.isKeyFrame() && (hasOthers || length >= Second);
     return isFresh || watch_.isBroken() || !growing_->block.isVideo || length > longestGroup_;
 }
 
@@ -145,7 +148,7 @@ void TSFrameQueue::beginGroup(const AVDescription& frame, std::size_t size) {
     if (block.isVideo) watch_.endBreak();
     block.timeZone = frame.getTimeZone();
     block.daylightSaving = frame.getDaylightSavingTime();
-    block.stream = {frame.getImageWidth(), frame.getImageHeight(), frame.getEncoderType()};
+    block.stream = {frame.getImageWidth(), frame.getImageHeight(), usualEncoderType(frame.getEncoderType())};
     group->arrival = quenor::Clock::steady();
     group->streamTime = streamTime_;
     group->shift = shift_;

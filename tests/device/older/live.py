@@ -2,9 +2,10 @@
 asks for a multicast group; the stream of a camera that knows only one comes over the connection that asks, or over RTP,
 see single.py.
 
-The pictures are those of the option --clip, an H.264 file in which an access unit delimiter stands before each
-picture:
+The pictures are those of the option --clip, an H.264 or H.265 file in which an access unit delimiter stands before
+each picture:
     ffmpeg -i ANY -c:v libx264 -x264-params aud=1 clip.h264
+    ffmpeg -i ANY -c:v libx265 -x265-params aud=1 clip.h265
 Of a transport stream, pieces of 50 packets go out instead. They go out --repeats times, over TCP as fast as the other
 side takes them, over RTP 100 a second; "media delay=40" gives 25 a second. With --hold everything waits for the line
 "begin" on standard input, so that nobody misses the first picture of a group."""

@@ -1,6 +1,6 @@
 """What pictures and sound travel in: a packet's head, a frame's head, and the frames that a clip gives.
 
-A clip is an H.264 file in which an access unit delimiter stands before each picture, see live.py.
+A clip is an H.264 or H.265 file in which an access unit delimiter stands before each picture, see live.py.
 """
 import functools
 import pathlib
@@ -13,10 +13,11 @@ FRAME_HEAD = struct.Struct('>IqBBHHBBBHBBBBIx10s8x')
 ELEMENTARY, TRANSPORT = 1, 2
 VIDEO, SOUND = 1, 2
 KEY_FRAME, OTHER_FRAME = 1, 2
-H264, MJPEG, G711A = 1, 2, 102
+H264, MJPEG, H265, G711A = 1, 2, 7, 102
 TIME_ZONE = 8
 TRANSPORT_PIECE = 50 * 188
-DELIMITER = b'\0\0\0\1\x09'
+DELIMITERS = {H264: b'\0\0\0\1\x09', H265: b'\0\0\0\1\x46'}
+KEY_PICTURES = {H264: b'\0\0\1[\x25\x45\x65]', H265: b'\0\0\1[\x20-\x2b]'}  # how the parts of one begin
 
 
 @dataclass
@@ -49,11 +50,18 @@ class Frame:
         return PACKET_HEAD.pack(0xFF, 1, 0, self.number, self.channel, 0, self.format, length) + head
 
 
+def find_encoder(data):
+    """How a clip is coded, as the heads of frames say it; None when it is none."""
+    return next((encoder for encoder, delimiter in DELIMITERS.items() if data.startswith(delimiter)), None)
+
+
 @functools.lru_cache(4)
 def read_pictures(path):
     """Each picture's bytes, and whether it is a key frame; None for pieces of a transport stream."""
     data = pathlib.Path(path).read_bytes()
     if data[:1] == b'G':
         return [(data[at:at + TRANSPORT_PIECE], None) for at in range(0, len(data), TRANSPORT_PIECE)]
-    return [(DELIMITER + picture, re.search(b'\0\0\1[\x25\x45\x65]', picture) is not None)
-            for picture in data.split(DELIMITER)[1:]]
+    encoder = find_encoder(data)
+    delimiter = DELIMITERS[encoder]
+    return [(delimiter + picture, re.search(KEY_PICTURES[encoder], picture) is not None)
+            for picture in data.split(delimiter)[1:]]

@@ -1,11 +1,11 @@
 """What a device has recorded: its clip as recorders write it, a transport stream whose key frames carry a head of 28
-bytes with their time. It begins at the time that bodies.txt tells of recordings. Of a file that is no H.264, its own
+bytes with their time. It begins at the time that bodies.txt tells of recordings. Of a file that is no clip, its own
 bytes."""
 import functools
 import pathlib
 import struct
 
-from older.packets import DELIMITER, H264, VIDEO, read_pictures
+from older.packets import VIDEO, find_encoder, read_pictures
 from older.transport import SIZE, Packer, find_key_frames
 
 BEGIN = 1_715_953_530  # seconds
@@ -17,7 +17,7 @@ HEIGHT, WIDTH, RATE, BIT_RATE, IMAGE_FORMAT = 720, 1280, 25, 4096, 8
 def read_recording(path):
     """Its bytes, and for each key frame its place and its time in seconds."""
     data = pathlib.Path(path).read_bytes()
-    if data.startswith(DELIMITER):
+    if find_encoder(data):
         packer = Packer()
         data = b''.join(pack_picture(packer, count, *picture) for count, picture in enumerate(read_pictures(path)))
     if len(data) % SIZE or data[:1] != b'G' or data[SIZE:SIZE + 1] not in (b'G', b''):
@@ -29,4 +29,4 @@ def read_recording(path):
 def pack_picture(packer, count, picture, is_key):
     time = BEGIN * 1_000_000 + count * 1_000_000 // RATE
     private = KEY_HEAD.pack(count + 1, IMAGE_FORMAT, HEIGHT, WIDTH, RATE, BIT_RATE, time) if is_key else b''
-    return packer.pack(VIDEO, H264, picture, time // 100 * 9 % 2**33, is_key, private)
+    return packer.pack(VIDEO, find_encoder(picture), picture, time // 100 * 9 % 2**33, is_key, private)

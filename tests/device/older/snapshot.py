@@ -4,7 +4,7 @@ import pathlib
 
 import behaviour
 from older.live import check_camera
-from older.packets import ELEMENTARY, H264, KEY_FRAME, MJPEG, VIDEO, Frame, read_pictures
+from older.packets import ELEMENTARY, KEY_FRAME, MJPEG, VIDEO, Frame, find_encoder, read_pictures
 from older.settings import NOT_FOUND, Refused
 from older.stream import BEGIN
 
@@ -21,7 +21,7 @@ def take_picture(device, request):
     if not 1 <= int(record.get('CameraID')) <= options.cameras:
         raise Refused(NOT_FOUND)
     settings = device.records['222'].find('AVStreamParamList')[0]
-    frame = Frame(1, BEGIN, data, VIDEO, MJPEG if data[:2] == b'\xff\xd8' else H264, KEY_FRAME, ELEMENTARY,
+    frame = Frame(1, BEGIN, data, VIDEO, find_encoder(data) or MJPEG, KEY_FRAME, ELEMENTARY,
                   height=int(settings.get('VideoHeight')), width=int(settings.get('VideoWidth')), device=device.id)
     send, rule = request.link.writer.write, request.link.find_rule('media')
     request.link.follow = lambda: behaviour.play(rule, [frame.pack_heads() + data], send)

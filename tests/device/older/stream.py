@@ -5,7 +5,7 @@ import itertools
 
 import behaviour
 import network
-from older.packets import (ELEMENTARY, G711A, H264, KEY_FRAME, OTHER_FRAME, SOUND, TRANSPORT, VIDEO, Frame,
+from older.packets import (ELEMENTARY, G711A, KEY_FRAME, OTHER_FRAME, SOUND, TRANSPORT, VIDEO, Frame, find_encoder,
                            read_pictures)
 from older.transport import Packer
 
@@ -85,7 +85,7 @@ class Pictures(Stream):
             if is_key is None:
                 await self.send(picture, count, format=TRANSPORT, has_head=not self.is_single)
             elif is_key or not self.only_key_frames:
-                await self.send(picture, count, kind=VIDEO, encoder=H264,
+                await self.send(picture, count, kind=VIDEO, encoder=find_encoder(picture),
                                 frame_type=KEY_FRAME if is_key else OTHER_FRAME)
             if self.has_sound:
                 await self.send(SOUND_PIECE, count, kind=SOUND, encoder=G711A)

@@ -7,7 +7,7 @@ from older.wire import BAD_BODY, Malformed
 
 SIZE = 188
 TABLES, PROGRAM, FIRST_VIDEO, FIRST_SOUND = 0x1000, 4096, 0x1011, 0x1021
-STREAM_TYPES = {0: 0x10, 1: 0x1B, 2: 0xE0, 3: 0xE1} | {101 + number: 0xF0 + number for number in range(8)}
+STREAM_TYPES = {0: 0x10, 1: 0x1B, 2: 0xE0, 3: 0xE1, 7: 0x24} | {101 + number: 0xF0 + number for number in range(8)}
 
 
 class Packer:

@@ -18,10 +18,12 @@ void ffmpeg(const std::string& arguments) {
 
 }  // namespace
 
-Clip::Clip(int count, const std::string& size) {
-    ffmpeg("-f lavfi -i testsrc2=size=" + size + ":rate=25 -frames:v " + std::to_string(count) +
-           " -c:v libx264 -preset ultrafast -bf 0 -x264-params aud=1:scenecut=0 -g " +
-           std::to_string(keyFrameInterval) + " " + path_);
+Clip::Clip(int count, const std::string& size, Coding coding)
+    : path_(folder_ / (coding == Coding::H264 ? "clip.h264" : "clip.h265")) {
+    const char* encoder = coding == Coding::H264 ? "libx264 -x264-params aud=1:scenecut=0"
+                                                 : "libx265 -x265-params aud=1:scenecut=0:open-gop=0:log-level=none";
+    ffmpeg("-f lavfi -i testsrc2=size=" + size + ":rate=25 -frames:v " + std::to_string(count) + " -c:v " + encoder +
+           " -preset ultrafast -bf 0 -g " + std::to_string(keyFrameInterval) + " " + path_);
 }
 
 std::vector<std::string> Clip::picturesOf(const std::string& path) {

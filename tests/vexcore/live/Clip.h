@@ -15,7 +15,8 @@ public:
     /// still.
     static constexpr const char* forRtp = "96x48";
 
-    explicit Clip(int count = pictures, const std::string& size = "640x360");
+    enum class Coding { H264, H265 };
+    explicit Clip(int count = pictures, const std::string& size = "640x360", Coding coding = Coding::H264);
     const std::string& path() const { return path_; }
 
     /// What ffmpeg sees in a file: a checksum for each decoded picture.
@@ -23,7 +24,7 @@ public:
 
 private:
     TempFolder folder_;
-    const std::string path_ = folder_ / "clip.h264";
+    const std::string path_;
 };
 
 std::string readFile(const std::string& path);

@@ -31,6 +31,27 @@ std::string pack(ESToTSPackager& packager, const AVData& frame) {
 
 }  // namespace
 
+TEST(ESToTSPackager, KnowsEachNumberOfACoding) {
+    const struct { int encoder, told; } cases[] = {{0, 0}, {1, 1}, {4, 1}, {5, 1}, {7, 7}, {8, 7}, {9, 7}, {2, 2}};
+    const std::string bytes(100, 'x');
+    std::string packed;
+    for (const auto& each : cases) {
+        ESToTSPackager packager;
+        packager.setVideoType(each.encoder);
+        AVData frame, told;
+        fill(frame, 0, true);
+        frame.setData(bytes.data(), 100);
+        packed = pack(packager, frame);
+        TransportReader reader;
+        TransportFrame read;
+        Bytes input = bytesOf(packed.data(), packed.size());
+        reader.read(input, read);
+        ASSERT_TRUE(reader.readLast(read)) << each.encoder;
+        read.describe(told);
+        EXPECT_EQ(told.getEncoderType(), each.told);
+    }
+}
+
 TEST(ESToTSPackager, WritesWhatForeignPlayersRead) {
     const TempFolder folder;
     ffmpeg(clip("'" + folder / "source.ts" + "'"));

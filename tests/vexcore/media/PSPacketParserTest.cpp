@@ -11,6 +11,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t Start = 1'700'000'000'000'000;
+constexpr const char* H265 = "-c:v libx265 -x265-params open-gop=0:log-level=none";
 
 struct Read {
     std::vector<FrameMark> frames;
@@ -46,6 +47,7 @@ std::string pack(PSPacker& packer, const AVData& frame) {
 
 void fill(AVData& frame, int type, int frameType, const std::string& bytes, int number) {
     frame.setESStreamType(type);
+    frame.setEncoderType(type == AVData::Video ? EncoderType::H264 : EncoderType::G711A);
     frame.setFrameType(frameType);
     frame.setTimeStamp(Start + number * 40'000);
     frame.setFrameRate(25);
@@ -78,6 +80,33 @@ TEST(PSPacketParser, TakesTheFramesOutOfForeignStreams) {
             }
         }
     }
+}
+
+/// Where these pictures begin, ffprobe sees a byte later than they do.
+TEST(PSPacketParser, TakesH265OutOfForeignStreams) {
+    const TempFolder folder;
+    ffmpeg(clip(std::string(H265) + " -f vob '" + folder / "h265.mpg" + "'"));
+    ffmpeg("-i '" + folder / "h265.mpg" + "' -map v -c copy -f hevc '" + folder / "pictures" + "'");
+    const std::vector<FrameMark> expected = probe(folder / "h265.mpg", "v");
+    const std::string stream = readFile(folder / "h265.mpg");
+    PSPacketParser parser;
+    ProgramFrame frame;
+    std::string pictures;
+    std::size_t count = 0;
+    const auto check = [&] {
+        if (!frame.stream.isVideo()) return;
+        ASSERT_LT(count, expected.size());
+        EXPECT_EQ(frame.key, expected[count++].key);
+        EXPECT_EQ(frame.stream.codec, "h265");
+        EXPECT_EQ(std::string(frame.bytes.begin(), frame.bytes.begin() + 4), std::string("\0\0\0\1", 4));
+        pictures.append(frame.bytes.begin(), frame.bytes.end());
+    };
+    forEachPiece(stream, 0, [&](Bytes piece) {
+        while (parser.read(piece, frame)) check();
+    });
+    while (parser.finish(frame)) check();
+    EXPECT_EQ(count, expected.size());
+    EXPECT_TRUE(pictures == readFile(folder / "pictures"));
 }
 
 TEST(PSPacketParser, TakesWhatWePackedAtOnce) {
@@ -161,26 +190,69 @@ TEST(PSPacketParser, ReadsFramesThatAreDescribedByHand) {
 
 TEST(PSPacker, WritesWhatForeignPlayersRead) {
     const TempFolder folder;
-    ffmpeg(clip("'" + folder / "source.ts" + "'"));
-    ffmpeg("-i '" + folder / "source.ts" + "' -map v -c copy -f vob '" + folder / "source.mpg" + "'");
-    PSPacker packer;
-    std::string packed;
-    PSPacketParser parser;
-    ProgramFrame frame;
-    const std::string source = readFile(folder / "source.mpg");
-    int number = 0;
-    for (Bytes input = bytesOf(source.data(), source.size()); parser.read(input, frame); ++number) {
-        AVData data;
-        frame.describe(data);
-        data.setTimeStamp(Start + number * 40'000);
-        packed += pack(packer, data);
+    for (const char* encoder : {"", H265}) {
+        ffmpeg(clip(std::string(encoder) + " '" + folder / "source.ts" + "'"));
+        ffmpeg("-i '" + folder / "source.ts" + "' -map v -c copy -f vob '" + folder / "source.mpg" + "'");
+        PSPacker packer;
+        std::string packed;
+        PSPacketParser parser;
+        ProgramFrame frame;
+        const std::string source = readFile(folder / "source.mpg");
+        int number = 0;
+        for (Bytes input = bytesOf(source.data(), source.size()); parser.read(input, frame); ++number) {
+            AVData data;
+            frame.describe(data);
+            data.setTimeStamp(Start + number * 40'000);
+            packed += pack(packer, data);
+        }
+        writeFile(folder / "packed.mpg", packed);
+        std::vector<FrameMark> expected = probe(folder / "source.ts", "v"), found = probe(folder / "packed.mpg", "v");
+        ASSERT_EQ(found.size(), static_cast<std::size_t>(number));
+        found.pop_back();  // what is seen of it depends on the next one
+        expected.resize(found.size());
+        for (std::size_t i = 0; i < found.size(); ++i) expected[i].time = static_cast<std::int64_t>(i) * 3600;
+        EXPECT_EQ(found, expected) << encoder;
+        ffmpeg("-xerror -i '" + folder / "packed.mpg" + "' -f null -");
     }
-    writeFile(folder / "packed.mpg", packed);
-    std::vector<FrameMark> expected = probe(folder / "source.ts", "v");
-    expected.resize(static_cast<std::size_t>(number));
-    for (int i = 0; i < number; ++i) expected[static_cast<std::size_t>(i)].time = i * 3600;
-    EXPECT_EQ(probe(folder / "packed.mpg", "v"), expected);
-    ffmpeg("-xerror -i '" + folder / "packed.mpg" + "' -f null -");
+}
+
+TEST(PSPacker, SaysHowItsStreamsAreCoded) {
+    constexpr int LeftOut = 0, Refused = -6;
+    const struct {
+        int type, encoder, toldEncoder, result = 0;
+    } cases[] = {
+        {AVData::Video, 0, 0},
+        {AVData::Video, 1, 1},
+        {AVData::Video, 4, 1},
+        {AVData::Video, 5, 1},
+        {AVData::Video, 7, 7},
+        {AVData::Video, 8, 7},
+        {AVData::Video, 9, 7},
+        {AVData::Video, EncoderType::MJPEG, -1, Refused},
+        {AVData::Video, 42, -1, Refused},
+        {AVData::Audio, EncoderType::G711A, EncoderType::G711A},
+        {AVData::Audio, EncoderType::G7231, EncoderType::G7231},
+        {AVData::Audio, EncoderType::G711U, -1, LeftOut},
+        {AVData::Video, 1, 1},
+    };
+    PSPacker packer;
+    PSPacketParser parser;
+    const std::string bytes = "frame";
+    for (const auto& each : cases) {
+        AVData frame, told;
+        fill(frame, each.type, AVData::IFrame, bytes, 0);
+        frame.setEncoderType(each.encoder);
+        char packed[1000];
+        int length = 0;
+        EXPECT_EQ(packer.pack(frame, packed, sizeof packed, length), each.result) << each.encoder;
+        Bytes input = bytesOf(packed, static_cast<std::size_t>(length));
+        ProgramFrame read;
+        ASSERT_EQ(parser.read(input, read), each.toldEncoder >= 0) << each.encoder;
+        if (each.toldEncoder < 0) continue;
+        read.describe(told);
+        EXPECT_EQ(told.getEncoderType(), each.toldEncoder);
+        EXPECT_EQ(told.getESStreamType(), each.type);
+    }
 }
 
 TEST(PSPacker, GoesOnWhereTheClockOfTheCameraStepsBack) {

@@ -47,6 +47,7 @@ std::string packProgram(int number, bool key, const std::string& bytes) {
     static PSPacker packer;
     AVData frame;
     frame.setESStreamType(AVData::Video);
+    frame.setEncoderType(EncoderType::H264);
     frame.setFrameType(key ? AVData::IFrame : AVData::PFrame);
     frame.setTimeStamp(OurStream::Start + number * 40'000);
     frame.setData(bytes.data(), static_cast<int>(bytes.size()));

@@ -17,6 +17,7 @@
 #include "tests/vexcore/live/MessageLog.h"
 #include "vexcore/CMSRecordRetriever.h"
 #include "vexcore/CMSRecordSearcher.h"
+#include "vexcore/EncoderType.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/IRecordStateListener.h"
 #include "vexcore/RecordPolicyManager.h"
@@ -157,6 +158,42 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     EXPECT_GE(stretches[1].count, 11 * Least);
     EXPECT_EQ(stretches[2].first, 0) << "the camera began anew";
     EXPECT_GE(stretches[2].count, 4 * Least);
+}
+
+TEST(CMSRecordCenterV2, RecordsH265) {
+    const Clip clip(30 * 25, "320x180", Clip::Coding::H265);
+    const OlderDevice device({"--clip", clip.path()});
+    device.tell("media delay=40");
+    const TempFolder folder;
+    const std::vector<RecordDirInfo> disks{directory(folder / "")};
+    CMSRecordSearcher searcher;
+    std::vector<RecordTimeSegment> found;
+    {
+        CMSRecordCenterV2 centre;
+        ASSERT_TRUE(centre.setRecordDirInfoList(disks));
+        searcher.setRecordDirInfoList(disks);
+        ASSERT_EQ(centre.openRecord(device.account(), 1, 1, 1, -1), 0);
+        while (found.empty() || found[0].getRecordEndTime() - found[0].getRecordBeginTime() < 5) {
+            quenor::Clock::sleep(100'000);
+            std::vector<RecordQueryResult> results;
+            if (searcher.query({}, results) == 0 && !results.empty()) found = results[0].getRecordTimeSegment();
+        }
+    }
+    EXPECT_EQ(found[0].getVideoEncoderType(), EncoderType::H265);
+
+    CMSRecordRetriever retriever;
+    RecordInfo wanted("SIM-0001", "127.0.0.1", 1);
+    wanted.setRecordBeginTime(found[0].getRecordBeginTime() + 1);
+    wanted.setRecordEndTime(found[0].getRecordBeginTime() + 3);
+    ASSERT_EQ(retriever.open(wanted), 0);
+    std::ofstream file(folder / "played.ts", std::ios::binary);
+    char piece[10'000];
+    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) file.write(piece, count);
+    file.close();
+    const auto stretches = stretchesOf(Clip::picturesOf(folder / "played.ts"), Clip::picturesOf(clip.path()));
+    ASSERT_EQ(stretches.size(), 1U) << "no picture is missing";
+    EXPECT_GT(stretches[0].first, 0);
+    EXPECT_GE(stretches[0].count, 25);
 }
 
 /// Keeps by which names devices call themselves.

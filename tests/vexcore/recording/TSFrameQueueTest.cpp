@@ -72,6 +72,24 @@ TEST_F(TSFrameQueueTest, BeginsEachGroupWithAKeyPicture) {
     EXPECT_EQ(queue_.push(empty), TSFrameQueue::Empty);
 }
 
+TEST(TSFrameQueue, TakesAllNumbersOfACodingAlike) {
+    const std::map<int, int> encoders = {{1, 1}, {4, 1}, {5, 1}, {7, 7}, {8, 7}, {9, 7}};
+    for (const auto& [encoder, filed] : encoders) {
+        TSFrameQueue queue(1 << 20);
+        queue.record({}, false);
+        TestPictures camera(Noon, 20'000, 10);
+        for (int i = 0; i < 11; ++i) {
+            AVData& picture = camera.next();
+            picture.setEncoderType(encoder);
+            ASSERT_EQ(queue.push(picture), 0) << encoder;
+        }
+        const FrameGroup* group = queue.next().group;
+        ASSERT_NE(group, nullptr) << "the second key picture ends it, with the encoder " << encoder;
+        EXPECT_EQ(group->pictures, 10);
+        EXPECT_EQ(group->block.stream.encoderType, filed) << "as a rebuilt index has it";
+    }
+}
+
 TEST_F(TSFrameQueueTest, BeginsAFileWhereAStreamCantGoOn) {
     const std::map<std::string, std::function<void(AVData&)>> changes = {
         {"image size", [](AVData& frame) { frame.setImageWidth(frame.getImageWidth() + 16); }},
