@@ -41,29 +41,30 @@ int MediaPacketReader::next(AVPacketHead& head, Bytes& body) {
     return 0;
 }
 
-int MediaPacketReader::next(AVFrameInfoHead& head, Bytes& data) {
-    AVPacketHead packet;
-    Bytes body;
-    if (const int result = next(packet, body)) return result;
-    if (!head.read(body)) return Result::DamagedHead;
-    data = body.subspan(AVFrameInfoHead::Length);
-    return 0;
-}
-
 int MediaPacketReader::next(AVData& frame) {
+    constexpr std::size_t Heads = AVPacketHead::Length + AVFrameInfoHead::Length;
+    const Bytes left = bytesOf(bytes_.get() + begin_, end_ - begin_);
+    if (!left.empty() && left[0] != AVPacketHead::Mark) return Result::DamagedHead;
+    wanted_ = Heads;
+    if (left.size() < wanted_) return Result::NothingReceived;
     AVFrameInfoHead head;
-    Bytes data;
-    if (const int result = next(head, data)) return result;
-    if (head.dataLength > data.size()) return Result::DamagedHead;
+    if (!head.read(left.subspan(AVPacketHead::Length)) || head.dataLength > GrowingBytes::Limit)
+        return Result::DamagedHead;
+    wanted_ += head.dataLength;
+    if (left.size() < wanted_) return Result::NothingReceived;
     head.describe(frame);
-    frame.setData(reinterpret_cast<const char*>(data.data()), static_cast<int>(head.dataLength));
+    frame.setData(reinterpret_cast<const char*>(left.data()) + Heads, static_cast<int>(head.dataLength));
+    begin_ += std::exchange(wanted_, 0);
     return 0;
 }
 
 int MediaPacketReader::nextPicture(AVData& picture) {
-    AVFrameInfoHead head;
+    AVPacketHead packet;
     Bytes data;
-    if (const int result = next(head, data)) return result;
+    if (const int result = next(packet, data)) return result;
+    AVFrameInfoHead head;
+    if (!head.read(data)) return Result::DamagedHead;
+    data = data.subspan(AVFrameInfoHead::Length);
     head.describe(picture);
     picture.setData(reinterpret_cast<const char*>(data.data()), static_cast<int>(data.size()));
     return 0;

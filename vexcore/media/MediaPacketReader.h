@@ -11,7 +11,6 @@
 namespace vexcore {
 
 class AVData;
-struct AVFrameInfoHead;
 
 /// Puts packets together that come in pieces: a head that tells the length, and that many bytes. Whoever receives
 /// writes straight to where they are read:
@@ -31,7 +30,8 @@ public:
     /// where one should or when it announces more than any frame has; the stream can't be read on then. The body is
     /// valid until room() is called.
     int next(AVPacketHead& head, Bytes& body);
-    /// The next packet, one that holds a frame behind a head of its own; the record borrows the bytes.
+    /// The next packet, one that holds a frame behind a head of its own, which alone tells its length: some cameras
+    /// leave the packet's at 0. The record borrows the bytes.
     int next(AVData& frame);
     /// The next packet, a single picture, which has all bytes behind that head, whatever length it tells.
     int nextPicture(AVData& picture);
@@ -41,8 +41,6 @@ public:
     void clear() { begin_ = end_ = wanted_ = 0; }
 
 private:
-    int next(AVFrameInfoHead& head, Bytes& data);
-
     std::unique_ptr<char[]> bytes_;
     std::size_t capacity_;
     std::size_t begin_ = 0, end_ = 0;  // of what wasn't given yet
