@@ -25,7 +25,7 @@ public:
     /// Makes no difference: it is TCP.
     void setTransferProtocol(int /*protocol*/) {}
     /// Without a listener nothing is recorded. It hears 0 whenever the stream runs, and the code of each failure: -105
-    /// when the disk takes no more, which ends the recording.
+    /// when the disk takes no more, which ends the recording, -6 when the camera's pictures can't be recorded.
     void setMessageListener(IMessageListener* listener);
     /// A camera that gives no sound is recorded all the same, and asked for it every ten seconds. Sound stays as the
     /// camera codes it, which players don't play; MPEG_TS_Unpackager takes it out.

@@ -10,8 +10,8 @@ namespace vexcore {
 class AVFrameData;
 
 /// One stream of a camera, live. Whoever wants frames reads them in a loop; each read waits half a second at most and
-/// gives -213 when there was no frame to hand out: read again. Any other code ends the stream: close it, and open it
-/// anew.
+/// gives -213 when there was no frame to hand out: read again. So it is with -6, for a picture that a stream of the
+/// wanted form can't hold. Any other code ends the stream: close it, and open it anew.
 ///
 /// One thread reads at a time, others may steer the camera meanwhile. Any may close it; whoever reads then gets -503.
 /// The reads whose names end in Ex lend their bytes, until the next read; the others copy them into the frame's own

@@ -43,7 +43,8 @@ public:
     /// Watches the stream that the device sends to a group, once for all who watch.
     void setMulticastFlag(bool on);
     bool getMulticastFlag() const;
-    /// 1 single frames, 2 a transport stream, 4 a program stream.
+    /// 1 single frames, 2 a transport stream, 4 a program stream. Of pictures that such a stream can't hold, the
+    /// message listener hears -6 once, and none comes.
     void setStreamFormat(int format);
     void setAVDataListener(IAVDataListener* listener);
     void setMessageListener(IMessageListener* listener);

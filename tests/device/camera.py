@@ -42,6 +42,7 @@ class Settings:
     tls: str = ''              # older protocol: a PEM file with key and certificate; the device then wants TLS
     cameras: int = 1           # older protocol: how many it has
     clip: str = ''             # older protocol: the film that its cameras show, see older/live.py
+    encoder: int = 0           # what it says of their coding; 0: the truth
     repeats: int = 1           # how often they show it
     hold: bool = False         # everything live waits for the line "begin"
     picture: str = ''          # the file that snapshots give, see older/snapshot.py

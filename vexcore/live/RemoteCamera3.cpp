@@ -3,6 +3,7 @@
 #include <atomic>
 #include <mutex>
 #include <string>
+#include <utility>
 
 #include "base/thread/ListenerSlot.h"
 #include "platform/Clock.h"
@@ -35,6 +36,7 @@ struct RemoteCamera3::State : StreamKeeper {
     std::mutex mutex;  // for moments
     DeviceInfoEx device;
     std::atomic<int> cameraId{0};
+    std::atomic<int> streamId{1};  // that it connects to
 
     DeviceInfoEx getDevice() {
         const std::lock_guard guard(mutex);
@@ -42,7 +44,9 @@ struct RemoteCamera3::State : StreamKeeper {
     }
 
     std::shared_ptr<void> companion;  // of the listeners
-    AVFrameData frame;                // of the thread
+    // The thread's alone.
+    AVFrameData frame;
+    bool hasToldUnfit = false;
 
     int connect() override;
     int pass() override;
@@ -63,6 +67,7 @@ struct RemoteCamera3::State : StreamKeeper {
 int RemoteCamera3::State::connect() {
     const int result = openWithLogin(getDevice(), [this] { return camera.open(); });
     sound.begin();
+    hasToldUnfit = false;
     lastFrameAt = quenor::Clock::steady();
     return report(result);
 }
@@ -79,11 +84,17 @@ int RemoteCamera3::State::pass() {
                        : wanted == AVFrameData::ProgramStream ? camera.readPSEx(frame)
                                                               : camera.readEx(frame, false, true);
     if (result == Result::NothingReceived && !isSilent()) return result;
+    if (result == Result::WrongEnvironment) {  // no such stream can hold this picture; a new connection won't help
+        lastFrameAt = quenor::Clock::steady();
+        if (!std::exchange(hasToldUnfit, true)) report(result);
+        return 0;
+    }
     if (result != 0) {
         report(result);
         return Result::ConnectionLost;
     }
     lastFrameAt = quenor::Clock::steady();
+    hasToldUnfit = hasToldUnfit && !frame.isVideo();
     frames.call([this](IAVDataListener& listener) {
         if (listener.onAVData(&frame) != 0) endSoon();
     });
@@ -117,7 +128,10 @@ void RemoteCamera3::setCameraId(int cameraId) {
     state_->cameraId = cameraId;
     state_->camera.setCameraId(cameraId);
 }
-void RemoteCamera3::setDefaultStreamId(int streamId) { state_->camera.setDefaultStreamId(streamId); }
+void RemoteCamera3::setDefaultStreamId(int streamId) {
+    state_->streamId = streamId;
+    state_->camera.setDefaultStreamId(streamId);
+}
 void RemoteCamera3::setMulticastFlag(bool on) { state_->camera.setMulticastFlag(on); }
 bool RemoteCamera3::getMulticastFlag() const { return state_->camera.getMulticastFlag(); }
 void RemoteCamera3::setStreamFormat(int format) { state_->format = format; }
@@ -155,8 +169,12 @@ int RemoteCamera3::stopAudio() {
     return result;
 }
 int RemoteCamera3::setCurrentStreamId(int streamId) {
-    state_->camera.setDefaultStreamId(streamId);  // for when it connects again
-    return state_->camera.setCurrentStreamId(streamId);
+    const int former = state_->streamId;
+    setDefaultStreamId(streamId);  // for when it connects again
+    const int result = state_->camera.setCurrentStreamId(streamId);
+    const bool isAway = result == Result::NotOpen || quenor::isOfNetwork(result);
+    if (result != 0 && !isAway) setDefaultStreamId(former);
+    return result;
 }
 int RemoteCamera3::getCurrentStreamId(int& streamId) { return state_->camera.getCurrentStreamId(streamId); }
 int RemoteCamera3::makeKeyFrame() { return state_->camera.makeKeyFrame(); }

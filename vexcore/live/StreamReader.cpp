@@ -65,7 +65,8 @@ int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData
     }
     if (!lets(frame)) return Result::NothingReceived;
     const int result = tsPacker_.pack(frame);
-    return result == 0 ? give(frame, out, way) : result;
+    const bool isLeftOut = result == Result::WrongEnvironment && !frame.isVideo() && tsPacker_.hasPictures();
+    return result == 0 ? give(frame, out, way) : isLeftOut ? Result::NothingReceived : result;
 }
 
 int StreamReader::readPS(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {

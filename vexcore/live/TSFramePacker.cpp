@@ -13,9 +13,10 @@ int TSFramePacker::pack(AVData& frame) {
         packager_.setAudioType(frame.getEncoderType());
     }
     attachFrameInfoHead(frame, infoHead_);
-    hasVideo_ = hasVideo_ || frame.isVideo();
+    hasPictures_ = hasPictures_ || frame.isVideo();
     const int frameType = frame.getFrameType();
-    if (!hasVideo_) frame.setFrameType(AVData::IFrame);  // the tables go before these, and sound alone needs them too
+    if (!hasPictures_)
+        frame.setFrameType(AVData::IFrame);  // the tables go before these, and sound alone needs them too
     const int length = packager_.getPackedLength(&frame);
     if (length == 0) return Result::WrongEnvironment;
     if (packed_.size() < static_cast<std::size_t>(length)) packed_.resize(static_cast<std::size_t>(length));

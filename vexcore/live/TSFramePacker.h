@@ -14,11 +14,13 @@ public:
     /// The frame becomes such a piece if it isn't one; its bytes stay until the next one. -6 for what such a stream
     /// can't hold.
     int pack(AVData& frame);
+    /// Whether pictures came; sound is only beside them then.
+    bool hasPictures() const { return hasPictures_; }
 
 private:
     ESToTSPackager packager_;
     char infoHead_[FrameInfoHead::Length] = {};
-    bool hasVideo_ = false;
+    bool hasPictures_ = false;
     std::vector<unsigned char> packed_;
 };
 

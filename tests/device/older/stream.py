@@ -79,13 +79,14 @@ class Pictures(Stream):
         self.runs.set()
 
     async def show(self):
-        pictures = read_pictures(self.device.options.clip) * self.device.options.repeats
+        options = self.device.options
+        pictures = read_pictures(options.clip) * options.repeats
         for count, (picture, is_key) in enumerate(pictures):
             await self.runs.wait()
             if is_key is None:
                 await self.send(picture, count, format=TRANSPORT, has_head=not self.is_single)
             elif is_key or not self.only_key_frames:
-                await self.send(picture, count, kind=VIDEO, encoder=find_encoder(picture),
+                await self.send(picture, count, kind=VIDEO, encoder=options.encoder or find_encoder(picture),
                                 frame_type=KEY_FRAME if is_key else OTHER_FRAME)
             if self.has_sound:
                 await self.send(SOUND_PIECE, count, kind=SOUND, encoder=G711A)

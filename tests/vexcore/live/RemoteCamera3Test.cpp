@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <barrier>
 #include <condition_variable>
 #include <cstdlib>
@@ -97,6 +98,60 @@ TEST_F(PushedCamera, ConnectsAgainWhenTheStreamFallsSilent) {
     EXPECT_TRUE(watcher_.awaitVideo(2 * whole_.size()));
     camera_->close();
     EXPECT_EQ(watcher_.codes(), (std::vector<int>{0, -213, 0}));
+}
+
+/// Its sound shows that the stream goes on.
+TEST_F(PushedCamera, SaysOnceThatNoStreamCanHoldItsPictures) {
+    const OlderDevice device({"--clip", clip_.path(), "--repeats", "1000", "--encoder", "42"});
+    device.tell("media delay=5");
+    camera_->setDeviceInfo(device.account());
+    camera_->setAutoConnectFlag(true);
+    std::atomic<int> sounds{0};
+    watcher_.answer = [&] {
+        ++sounds;
+        return 0;
+    };
+    for (const int format : {AVFrameData::TransportStream, AVFrameData::ProgramStream}) {
+        const std::vector<int> before = watcher_.codes();
+        camera_->setStreamFormat(format);
+        ASSERT_EQ(camera_->open(), 0);
+        ASSERT_TRUE(watcher_.awaitCodes(before.size() + 2));
+        ASSERT_EQ(camera_->startAudio(), 0);
+        const int heard = sounds;
+        while (sounds < heard + 10) quenor::Clock::sleep(1000);
+        camera_->close();
+        std::vector<int> expected = before;
+        expected.insert(expected.end(), {0, -6});
+        EXPECT_EQ(watcher_.codes(), expected);
+    }
+    EXPECT_EQ(watcher_.video(), "");
+}
+
+TEST_F(PushedCamera, ComesBackAfterAStreamChangeThatWasRefused) {
+    const OlderDevice device({"--clip", clip_.path(), "--repeats", "1000"});
+    device.tell("media delay=5");
+    camera_->setDeviceInfo(device.account());
+    camera_->setAutoConnectFlag(true);
+    std::size_t codes = 0;
+    const auto comesBackWith = [&](const char* stream) {
+        device.tell("break");
+        codes += 2;
+        EXPECT_TRUE(watcher_.awaitCodes(codes));
+        EXPECT_EQ(watcher_.codes().back(), 0);
+        return device.tell("look 222").find(std::string("StreamId=\\\"") + stream) != std::string::npos;
+    };
+    ASSERT_EQ(camera_->open(), 0);
+    ASSERT_TRUE(watcher_.awaitCodes(++codes));
+    EXPECT_EQ(camera_->setCurrentStreamId(2), 0);
+    EXPECT_TRUE(comesBackWith("2"));
+    device.tell("240 result=-16");
+    EXPECT_EQ(camera_->setCurrentStreamId(7), -16);
+    EXPECT_TRUE(comesBackWith("2"));
+    camera_->close();
+    EXPECT_EQ(camera_->setCurrentStreamId(3), -503);
+    ASSERT_EQ(camera_->open(), 0);
+    ASSERT_TRUE(watcher_.awaitCodes(++codes));
+    EXPECT_TRUE(comesBackWith("3")) << "it was away when the number was set";
 }
 
 TEST_F(PushedCamera, StaysConnectedWhileItIsPaused) {
