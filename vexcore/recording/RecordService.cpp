@@ -49,8 +49,10 @@ int RecordService::file(const Frame& frame) {
     }
     const int result = job->queue().push(filed);
     if (overflow_.check(frame, result)) job->tellLoss();
+    const bool isUnfit = result == TSFrameQueue::Unfit;
+    if (isUnfit && hasReason_) job->tellUnfit(frame.getEncoderType());
     if (job->queue().takeNews()) job->wake();
-    return result;
+    return isUnfit ? TSFrameQueue::Useless : result;
 }
 template int RecordService::file(const AVData&);
 template int RecordService::file(const AVDataEX&);

@@ -85,6 +85,17 @@ void StoringJob::tellOtherDevice(const std::string& id) const {
     postAlarm(RecorderAlarm::OtherDevice, id);
 }
 
+void StoringJob::tellUnfit(int encoderType) {
+    if (hasToldUnfit_.exchange(true)) return;
+    const std::string reason = std::to_string(Result::WrongEnvironment) + " can't record pictures of encoder type " +
+                               std::to_string(encoderType);
+    note(reason);
+    wake();
+    state_ = Failing;
+    postAlarm(RecorderAlarm::WritingFails, reason);
+    tellState(Failing);
+}
+
 void StoringJob::note(std::string line) {
     const std::lock_guard guard(mutex_);
     notes_.push_back(std::move(line));

@@ -35,6 +35,8 @@ public:
     void tellOtherDevice(const std::string& id) const;
     /// Pictures are lost, as the queue is full. Any thread may say so.
     void tellLoss() const { postAlarm(RecorderAlarm::PicturesLost); }
+    /// The camera sends pictures that no recording can hold: told once for each recording. Any thread may say so.
+    void tellUnfit(int encoderType);
     /// A line for the camera's log, which is written later: whoever has it waits for no disk.
     void note(std::string line);
     /// Whether the camera is lost: what still waits is stored then, but nobody is told that it is being recorded. Nor
@@ -50,7 +52,10 @@ public:
     /// How the last write went, as applications know it.
     enum State { Writing = 0, Idle = -2, Failing = -8, Beginning = -10 };
     int state() const { return waitsTooLong() ? Failing : state_.load(); }
-    void begin() { state_ = Beginning; }
+    void begin() {
+        state_ = Beginning;
+        hasToldUnfit_ = false;
+    }
     RecordServiceStatus status() const;
 
 private:
@@ -84,7 +89,7 @@ private:
     RecordInfo source_;
     std::vector<std::string> notes_;
     std::atomic<int> state_{Beginning}, writes_{0};
-    std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false};
+    std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false}, hasToldUnfit_{false};
 
     // Only the thread that does the job uses these.
     const std::unique_ptr<IRecordStorage> storage_;

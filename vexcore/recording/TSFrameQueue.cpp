@@ -78,16 +78,15 @@ int TSFrameQueue::take(const Frame& frame) {
     Frame timed;
     timed = frame;
     if (frames_ == Frames::Pictures) timed.setFrameType(AVDescription::IFrame);  // none builds on another
-    if (!watch_.admits(timed, groupBegin_)) return Useless;
     if (frame.isVideo()) packager_->setVideoType(frame.getEncoderType());
     if (!frame.isVideo()) packager_->setAudioType(frame.getEncoderType());
+    if (packager_->getPackedLength(&timed) == 0) return refuse(timed, frame.isVideo() ? Unfit : Useless);
+    if (!watch_.admits(timed, groupBegin_)) return Useless;
     // Where the watch lets a stream go back, the recording stands still until it has caught up.
     if (frame.isVideo() && !watch_.isBroken()) timed.setTimeStamp(std::max(frame.getTimeStamp(), pictureTime_));
     char head[FrameInfoHead::Length];
     attachFrameInfoHead(timed, head);
     const auto size = static_cast<std::size_t>(packager_->getPackedLength(&timed));
-    if (size == 0) return refuse(timed, Useless);
-
     const bool isNew = needsGroup(timed, size);
     if (isNew) endGroup();
     if (!makeRoom(timed, size)) return refuse(timed, NoRoom);
@@ -128,7 +127,6 @@ void TSFrameQueue::moveOn(const AVDescription& picture) {
     const bool isGap = time / Second - groupBegin_ / Second > LongestGap;
     if (!origin_) origin_ = time;
     if (streamTime_ > 0 && (isGap || watch_.isBroken())) origin_ = time - (streamTime_ / Second + 1) * Second;
-    if (isGap) drop(held_.end());  // that isn't what happened just before a recording
     streamTime_ = time - *origin_;
     pictureTime_ = time;
 }
@@ -307,12 +305,14 @@ TSFrameQueue::Groups::iterator TSFrameQueue::secondKey() {
     return held_.empty() ? held_.end() : std::find_if(std::next(held_.begin()), held_.end(), isKey);
 }
 
-/// Keeps the seconds before a recording, now that another key picture has come.
+/// Keeps the seconds before a recording, now that another key picture has come. They are those of our own clock: a
+/// camera that comes back may have another time, and what it sent before it went tells who cut it off.
 void TSFrameQueue::forgetOld() {
+    const std::int64_t now = growing_->arrival;
     while (!held_.empty()) {
         const auto end = secondKey();
-        const std::int64_t next = end == held_.end() ? streamTime_ : (*end)->streamTime;
-        if (next + before_ > streamTime_) return;
+        const std::int64_t next = end == held_.end() ? now : (*end)->arrival;
+        if (next + before_ > now) return;
         drop(end);
     }
 }

@@ -51,7 +51,8 @@ public:
     explicit TSFrameQueue(std::size_t memory, Frames frames = Frames::Packed);
     Frames frames() const { return frames_; }
 
-    enum Result { Taken = 0, Empty = 1, Useless = -1, NoRoom = -2 };
+    /// A picture that is unfit is coded in a way that no recording can hold.
+    enum Result { Taken = 0, Empty = 1, Useless = -1, NoRoom = -2, Unfit = -3 };
     /// Packs the frame, whose time is in microseconds. What waits for the disk never goes to make room: the frame is
     /// refused then, and with it all up to the next key picture that fits.
     int push(const AVData& frame);

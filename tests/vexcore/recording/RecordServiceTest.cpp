@@ -36,6 +36,10 @@ struct Camera {
         for (int i = 0; i < count; ++i) refused += service->push(pictures.next()) != 0;
         return refused;
     }
+    /// The same while time passes.
+    void sendSlowly(int count, quenor::ClockShift& clock) {
+        for (; count > 0; --count, clock.advance(40'000)) EXPECT_EQ(send(1), 0);
+    }
     /// Until all that came is on a disk, except for the pictures that still grow into a group.
     void awaitDisk() const {
         while (service->getStatus().state != RecordServiceStatus::NoData) usleep(1000);
@@ -49,11 +53,12 @@ struct Camera {
 }  // namespace
 
 TEST(RecordService, RecordsWhileThereIsAReason) {
+    quenor::ClockShift clock;
     TestDisks disks({"a", "b"});
     disks.start();
     Camera camera(disks, 1);
     camera.service->setSecondsBefore(2);
-    camera.send(110);
+    camera.sendSlowly(110, clock);
     EXPECT_EQ(camera.service->getState(), -2);
     camera.service->setReasons({Movement}, false);
     EXPECT_THAT(camera.service->getState(), testing::AnyOf(-10, 0));  // what was held may be written already
@@ -65,7 +70,7 @@ TEST(RecordService, RecordsWhileThereIsAReason) {
     camera.service->setReasons({}, false);
     EXPECT_EQ(camera.service->getState(), -2);
     disks.awaitState(-2);
-    camera.send(100);
+    camera.sendSlowly(100, clock);
     camera.service->setReasons({ByHand}, false);
     camera.send(30);
     camera.service.reset();
@@ -86,6 +91,28 @@ TEST(RecordService, RecordsWhileThereIsAReason) {
     }
     EXPECT_EQ(locked, 3);
     EXPECT_GT(all, 11);
+}
+
+TEST(RecordService, SaysOnceThatPicturesCantBeRecorded) {
+    TestDisks disks({"a"});
+    disks.start();
+    Camera camera(disks, 1);
+    const auto sendUnfit = [&] {
+        for (int i = 0; i < 50; ++i) {
+            AVData& picture = camera.pictures.next();
+            picture.setEncoderType(42);
+            EXPECT_EQ(camera.service->push(picture), -1);
+        }
+    };
+    sendUnfit();
+    EXPECT_THAT(disks.alarms(), testing::IsEmpty()) << "nobody wants them";
+    for (int recording = 1; recording <= 2; ++recording) {
+        camera.service->setReasons({ByPlan}, false);
+        sendUnfit();
+        EXPECT_EQ(camera.service->getState(), -8);
+        camera.service->setReasons({}, false);
+        EXPECT_EQ(std::ranges::count(disks.alarms(), RecorderAlarm::WritingFails), recording);
+    }
 }
 
 TEST(RecordService, StoresWhatACameraSentBeforeItFellSilent) {
@@ -335,6 +362,7 @@ TEST(RecordService, StoresPicturesOneByOne) {
     settings.root = disk->root();
     directories.setDirectories({settings});
     TestPictures pictures(now());
+    quenor::ClockShift clock;
     {
         RecordService service(source, directories, *others.threads, others, 1 << 20, TSFrameQueue::Frames::Pictures);
         service.setSecondsBefore(1);
@@ -344,6 +372,7 @@ TEST(RecordService, StoresPicturesOneByOne) {
             picture = pictures.next();
             picture.setEncoderType(EncoderType::MJPEG);
             ASSERT_EQ(service.push(picture), 0);
+            clock.advance(i < 75 ? 40'000 : 0);
         }
     }
     others.threads.reset();

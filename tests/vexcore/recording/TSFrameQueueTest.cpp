@@ -23,11 +23,12 @@ constexpr int Useless = TSFrameQueue::Useless, NoRoom = TSFrameQueue::NoRoom;
 
 class TSFrameQueueTest : public testing::Test {
 protected:
-    /// What the queue said of pictures that it refused, by their numbers.
+    /// What the queue said of pictures that it refused, by their numbers. They come as fast as the camera takes them.
     std::map<int, int> send(int pictures) {
         std::map<int, int> refused;
         for (int i = 0; i < pictures; ++i) {
             const int result = queue_.push(camera_.next());
+            clock_.advance(40'000);
             if (result != 0) refused[camera_.count() - 1] = result;
         }
         return refused;
@@ -48,6 +49,7 @@ protected:
         return picturesIn(packets_);
     }
 
+    quenor::ClockShift clock_;
     TSFrameQueue queue_{1 << 20};
     TestPictures camera_{Noon};
     RecordBlock block_;    // of the last group, without its bytes
@@ -179,11 +181,12 @@ TEST_F(TSFrameQueueTest, TakesFramesInPieces) {
 TEST_F(TSFrameQueueTest, LeavesPicturesAsTheyAre) {
     TSFrameQueue queue(1 << 20, TSFrameQueue::Frames::Pictures);
     queue.setSecondsBefore(2);
-    EXPECT_EQ(queue.push(camera_.next()), Useless) << "no MJPEG";
+    EXPECT_EQ(queue.push(camera_.next()), TSFrameQueue::Unfit) << "no MJPEG";
     AVData picture;
     const auto send = [&] {
         picture = camera_.next();
         picture.setEncoderType(EncoderType::MJPEG);
+        clock_.advance(40'000);
         return queue.push(picture);
     };
     for (int i = 0; i < 100; ++i) ASSERT_EQ(send(), 0);
@@ -218,6 +221,23 @@ TEST_F(TSFrameQueueTest, HoldsTheSecondsBeforeARecording) {
         send(15);
         queue_.stop();
         EXPECT_EQ(storeAll(), range(begin, camera_.count()));
+    }
+}
+
+/// As when a burglar cuts it off for a while. Its clock may be set before it comes back.
+TEST_F(TSFrameQueueTest, HoldsTheSecondsBeforeACameraWasAway) {
+    queue_.setSecondsBefore(30);
+    for (const int clock : {0, -3600, 3600}) {
+        SCOPED_TRACE(clock);
+        send(60 * 25);
+        camera_.wait(20 + clock);
+        clock_.advance(20 * Second);
+        const int back = camera_.count();
+        send(5 * 25 + 1);
+        queue_.record({}, false);
+        queue_.stop();
+        EXPECT_EQ(storeAll(), range(back - 5 * 25, back + 5 * 25 + 1));
+        send(24);
     }
 }
 
