@@ -88,7 +88,8 @@ int AVConnector::requestByRtp() {
     return rtp_->open(findMediaPlace(device_, place), clockRate) == 0 ? 0 : rtp_->endedBy(Result::CannotMakeSocket);
 }
 
-int AVConnector::read(AVData& frame, int timeoutMs) {
+int AVConnector::read(AVData& frame, bool noWait, bool, int timeoutMs) {
+    if (noWait) timeoutMs = 0;
     AVPacketHead head;
     if (rtp_) {
         Bytes body;

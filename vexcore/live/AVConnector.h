@@ -7,6 +7,7 @@
 #include "vexcore/VideoEncodeQuality.h"
 #include "vexcore/VideoInfo.h"
 #include "vexcore/live/DataChannel.h"
+#include "vexcore/live/FrameSource.h"
 #include "vexcore/live/RtpChannel.h"
 #include "vexcore/media/MediaPacketReader.h"
 
@@ -14,7 +15,7 @@ namespace vexcore {
 
 /// The stream of a camera that knows only one, for RemoteCamera; numbered ones have AVDataConnector. It is opened once.
 /// One thread reads, another one may steer it meanwhile, and any may close it.
-class AVConnector {
+class AVConnector : public FrameSource {
 public:
     /// How the stream comes: by RTP, or over the connection that asked for it.
     enum class Way { rtp = 1, tcp = 2 };
@@ -24,9 +25,7 @@ public:
     int open(DataChannel::Wish wish);
     void close();
 
-    /// The next frame, or a piece of a transport stream; valid until the next read. -213 when there is none in time;
-    /// what has come of it is kept.
-    int read(AVData& frame, int timeoutMs);
+    int read(AVData& frame, bool noWait, bool allowReceive, int timeoutMs) override;
 
     int startAudio();
     int stopAudio();

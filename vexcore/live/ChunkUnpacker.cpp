@@ -1,7 +1,6 @@
 #include "vexcore/live/ChunkUnpacker.h"
 
 #include "vexcore/Results.h"
-#include "vexcore/media/FrameInfoHead.h"
 #include "vexcore/media/PesHeader.h"
 
 namespace vexcore {
@@ -16,6 +15,18 @@ void ChunkUnpacker::clear(bool isNewStream) {
     if (!isNewStream) return;
     unpackager_ = nullptr;
     begun_.setStreamFormat(0);
+    head_.reset();
+}
+
+/// Only key pictures have one, which describes those up to the next, too.
+void ChunkUnpacker::takeHead(const AVData& found, AVData& frame) {
+    FrameInfoHead head;
+    if (readFrameInfoHead(bytesOf(found.getPrivateData(), found.getPrivateDataLen()), head)) {
+        head_ = head;
+    } else if (head_) {
+        ++head_->sequenceId;
+    }
+    if (head_) head_->describe(frame);
 }
 
 int ChunkUnpacker::next(AVData& frame) {
@@ -32,15 +43,7 @@ int ChunkUnpacker::next(AVData& frame) {
         frame.setEncoderType(found.getEncoderType());
         frame.setFrameType(found.getFrameType());
         frame.setTimeStamp(ticksToMicroseconds(found.getTimeStamp()));
-        FrameInfoHead info;
-        if (readFrameInfoHead(bytesOf(found.getPrivateData(), found.getPrivateDataLen()), info)) {
-            frame.setSequenceId(info.sequenceId);
-            frame.setImageFormatId(info.imageFormatId);
-            frame.setImageHeight(info.imageHeight);
-            frame.setImageWidth(info.imageWidth);
-            frame.setBitRate(info.bitRate);
-            frame.setFrameRate(info.frameRate);
-        }
+        if (frame.isVideo()) takeHead(found, frame);
     }
     if (isFrame || begun_.getStreamFormat() == 0) begun_.setDescription(chunk_);
     return isFrame ? 0 : Result::NothingReceived;

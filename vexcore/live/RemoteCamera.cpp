@@ -6,17 +6,14 @@
 #include "vexcore/AVFrameData.h"
 #include "vexcore/Results.h"
 #include "vexcore/live/AVConnector.h"
-#include "vexcore/live/ChunkUnpacker.h"
 #include "vexcore/live/Opened.h"
 #include "vexcore/live/StreamReader.h"
-#include "vexcore/media/KeyFrameGate.h"
 
 namespace vexcore {
 namespace {
 
 constexpr int overRtp = 1, overTcp = 2;
 constexpr int noCamera = -1;
-constexpr int waitMs = 500;
 constexpr int framesBetweenCorrections = 30;
 
 }  // namespace
@@ -29,15 +26,13 @@ struct RemoteCamera::State {
     VideoEncodeQuality wanted;  // of the stream
 
     Opened<AVConnector> stream;
-    std::atomic<int> lastFormat{AVData::TransportStream};
+    std::atomic<bool> sendsTS{true};
     std::atomic<int> frameRateOfTS{0};
 
     // Reads take turns, and so do commands; close() needs no turn.
     std::mutex steering;
     std::mutex reading;
-    ChunkUnpacker unpacker;
-    std::shared_ptr<AVConnector> lastStream;
-    KeyFrameGate gate;
+    StreamReader reader;
     int wrongFrames = 0;
 
     State() {
@@ -83,30 +78,8 @@ struct RemoteCamera::State {
     }
 
     int read(AVFrameData& out, bool asTransportStream, bool copies);
-    int next(AVData& frame, bool unpacks);
     bool hasWantedFormat(const AVData& frame);
 };
-
-int RemoteCamera::State::next(AVData& frame, bool unpacks) {
-    const auto source = stream.get();
-    if (!source) return Result::NotOpen;
-    if (source != lastStream) {
-        lastStream = source;
-        unpacker.clear(true);
-        gate.close();
-    }
-    if (unpacks && !unpacker.isEmpty()) return unpacker.next(frame);
-    unpacker.clear(false);
-    if (const int result = source->read(frame, waitMs)) return result;
-    lastFormat = frame.getStreamFormat();
-    if (lastFormat == AVData::ElementaryStream) return 0;
-    if (lastFormat != AVData::TransportStream) return Result::NothingReceived;
-    if (!unpacks) return 0;
-    unpacker.take(frame);
-    const int result = unpacker.next(frame);
-    if (result == 0 && frame.isVideo()) frameRateOfTS = frame.getFrameRate();
-    return result;
-}
 
 /// Other applications may have changed the camera: it is asked to change back, though not for each frame.
 bool RemoteCamera::State::hasWantedFormat(const AVData& frame) {
@@ -121,15 +94,22 @@ bool RemoteCamera::State::hasWantedFormat(const AVData& frame) {
 
 int RemoteCamera::State::read(AVFrameData& out, bool asTransportStream, bool copies) {
     const std::lock_guard turn(reading);
+    const auto source = stream.get();
+    if (!source) return Result::NotOpen;
+    const StreamReader::Way way{.copies = copies};
     AVData frame;
-    if (const int result = next(frame, !asTransportStream)) return result;
-    const bool isPiece = asTransportStream && frame.getStreamFormat() == AVData::TransportStream;
-    if (!isPiece && !(hasWantedFormat(frame) && gate.lets(frame))) return Result::NothingReceived;
-    if (asTransportStream && !isPiece) return Result::WrongEnvironment;
-    if (isPiece) frame.setFrameType(0);
-    const int result = handOut(frame, out, copies);
-    if (result != 0 && frame.isKeyFrame()) gate.close();
-    return result;
+    const int wantedFormat = asTransportStream ? AVData::TransportStream : AVData::ElementaryStream;
+    if (const int result = reader.next(source, wantedFormat, way, frame)) return result;
+    const bool isPiece = frame.getStreamFormat() == AVData::TransportStream;
+    sendsTS = isPiece || reader.takesApart();
+    if (isPiece) {
+        frame.setFrameType(0);
+        return reader.give(frame, out, way);
+    }
+    if (frame.getStreamFormat() != AVData::ElementaryStream) return Result::NothingReceived;
+    if (frame.isVideo()) frameRateOfTS = frame.getFrameRate();
+    if (!hasWantedFormat(frame) || !reader.lets(frame)) return Result::NothingReceived;
+    return asTransportStream ? Result::WrongEnvironment : reader.give(frame, out, way);
 }
 
 RemoteCamera::RemoteCamera() : state_(std::make_unique<State>()) {}
@@ -232,7 +212,7 @@ int RemoteCamera::setCurrentFrameRate(int rate) {
 }
 int RemoteCamera::getCurrentFrameRate(int& rate) {
     const int result = state_->tell(&VideoEncodeQuality::getFrameRate, rate);
-    if (result == 0 && state_->lastFormat != AVData::ElementaryStream) rate = state_->frameRateOfTS;
+    if (result == 0 && state_->sendsTS) rate = state_->frameRateOfTS;
     return result;
 }
 int RemoteCamera::setCurrentImageFormatId(int id) {

@@ -79,10 +79,7 @@ int RemoteCamera2::open() {
         if (state.cameraId == 0 || state.streamId == 0) return Result::InvalidParameter;
     }
     return state.stream.open([&] { return state.make(); },
-                             [&](Stream& stream) {
-                                 state.reader.awaitKeyFrame();
-                                 return stream.open(state.stream.getWish());
-                             });
+                             [&](Stream& stream) { return stream.open(state.stream.getWish()); });
 }
 
 void RemoteCamera2::close() { state_->stream.close(); }

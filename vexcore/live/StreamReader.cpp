@@ -10,21 +10,12 @@ constexpr int waitMs = 500;
 
 }  // namespace
 
-int handOut(const AVData& frame, AVFrameData& out, bool copies) {
-    if (!copies) {
-        out.setDataEx(frame.getData(), frame.getDataLength());
-    } else if (!out.setData(frame.getData(), frame.getDataLength())) {
-        return Result::NoRoom;
-    }
-    out.setDescription(frame);
-    return 0;
-}
-
 int StreamReader::next(const std::shared_ptr<FrameSource>& stream, int wantedFormat, const Way& way, AVData& frame) {
     if (stream != lender_) {
         lender_ = stream;
         unpacker_.clear(true);
         psPacker_ = PSPacker();
+        if (begin_ == Begin::withKeyFrame) gate_.close();
     }
     const bool unpacks = wantedFormat != AVData::TransportStream;
     if (unpacks && !unpacker_.isEmpty()) return unpacker_.next(frame);
@@ -36,18 +27,21 @@ int StreamReader::next(const std::shared_ptr<FrameSource>& stream, int wantedFor
 }
 
 bool StreamReader::lets(AVData& frame) {
-    if (!awaitsKeyFrame_) return true;
-    if (!frame.isKeyFrame()) return false;
-    frame.setDiscontinuityIndicator(true);
-    awaitsKeyFrame_ = false;
+    const bool begins = !gate_.isOpen();
+    if (!gate_.lets(frame)) return false;
+    if (begins) frame.setDiscontinuityIndicator(true);
     return true;
 }
 
-/// A key frame for which there was no room is lost, and what builds on it too.
 int StreamReader::give(const AVData& frame, AVFrameData& out, const Way& way) {
-    const int result = handOut(frame, out, way.copies);
-    if (result != 0 && frame.isKeyFrame()) awaitsKeyFrame_ = true;
-    return result;
+    if (!way.copies) {
+        out.setDataEx(frame.getData(), frame.getDataLength());
+    } else if (!out.setData(frame.getData(), frame.getDataLength())) {
+        if (frame.isKeyFrame()) gate_.close();
+        return Result::NoRoom;
+    }
+    out.setDescription(frame);
+    return 0;
 }
 
 int StreamReader::readFrame(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
@@ -61,7 +55,7 @@ int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData
     if (const int result = next(stream, AVData::TransportStream, way, frame)) return result;
     if (frame.getStreamFormat() == AVData::TransportStream) {
         frame.setFrameType(0);
-        return handOut(frame, out, way.copies);
+        return give(frame, out, way);
     }
     if (!lets(frame)) return Result::NothingReceived;
     const int result = tsPacker_.pack(frame);
@@ -72,7 +66,7 @@ int StreamReader::readTS(const std::shared_ptr<FrameSource>& stream, AVFrameData
 int StreamReader::readPS(const std::shared_ptr<FrameSource>& stream, AVFrameData& out, const Way& way) {
     AVData frame;
     if (const int result = next(stream, AVData::ProgramStream, way, frame)) return result;
-    if (frame.getStreamFormat() == AVData::ProgramStream) return handOut(frame, out, way.copies);
+    if (frame.getStreamFormat() == AVData::ProgramStream) return give(frame, out, way);
     if (!lets(frame)) return Result::NothingReceived;
     const int result = packPS(frame);
     return result == 0 ? give(frame, out, way) : result;

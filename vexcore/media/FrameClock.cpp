@@ -6,15 +6,6 @@
 
 namespace vexcore {
 
-void FrameClock::takeHead(AVData& frame) const {
-    frame.setSequenceId(head_.sequenceId);
-    frame.setImageFormatId(head_.imageFormatId);
-    frame.setImageHeight(head_.imageHeight);
-    frame.setImageWidth(head_.imageWidth);
-    frame.setFrameRate(head_.frameRate);
-    frame.setBitRate(head_.bitRate);
-}
-
 bool FrameClock::apply(AVData& frame, Gaps gaps) {
     constexpr std::int64_t LongestStep = 3 * quenor::Second;
     const std::int64_t streamTime = ticksToMicroseconds(frame.getTimeStamp());
@@ -31,7 +22,7 @@ bool FrameClock::apply(AVData& frame, Gaps gaps) {
         time += step;
     }
     if (frame.isVideo()) {
-        takeHead(frame);
+        head_.describe(frame);
         previous_ = streamTime;
     }
     if (time < last_) time = last_ + 1;

@@ -23,8 +23,6 @@ public:
     const FrameInfoHead& head() const { return head_; }
 
 private:
-    void takeHead(AVData& frame) const;
-
     FrameInfoHead head_;
     bool started_ = false;
     std::int64_t last_ = 0;      // what the frame before got

@@ -29,6 +29,15 @@ void forEachField(Head& info, Field&& field) {
 
 }  // namespace
 
+void FrameInfoHead::describe(AVDescription& frame) const {
+    frame.setSequenceId(sequenceId);
+    frame.setImageFormatId(imageFormatId);
+    frame.setImageHeight(imageHeight);
+    frame.setImageWidth(imageWidth);
+    frame.setFrameRate(frameRate);
+    frame.setBitRate(bitRate);
+}
+
 std::int64_t FrameInfoHead::getTime() const {
     constexpr std::int64_t Earliest = 7300 * quenor::MicrosecondsPerDay;
     if (timeStamp < 0) return 0;

@@ -6,6 +6,7 @@
 
 namespace vexcore {
 
+class AVDescription;
 class AVStreamDescription;
 
 /// What travels beside each key frame in a transport stream, so that a recording tells its times, numbers and sizes
@@ -26,6 +27,8 @@ struct FrameInfoHead {
     std::uint8_t reserved4 = 0;
     std::int64_t timeStamp = 0;  ///< in microseconds or in 90 kHz ticks, as the writer had it
 
+    /// Numbers, size and rates of the frame that it belongs to, or of one that follows.
+    void describe(AVDescription& frame) const;
     /// The time in microseconds: one that lies before 1990 counts ticks. 0 when there is none.
     std::int64_t getTime() const;
 };

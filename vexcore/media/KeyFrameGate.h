@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "vexcore/AVDescription.h"
 
 namespace vexcore {
@@ -7,16 +9,18 @@ namespace vexcore {
 /// Keeps back what can't be decoded: at the start and after a loss everything up to the next key frame.
 class KeyFrameGate {
 public:
+    explicit KeyFrameGate(bool isOpen = false) : open_(isOpen) {}
+
     bool lets(const AVDescription& frame) {
-        open_ = open_ || frame.isKeyFrame();
+        if (frame.isKeyFrame()) open_ = true;
         return open_;
     }
-    /// Something was lost, or the stream begins anew.
+    /// Something was lost, or the stream begins anew. Any thread may say so.
     void close() { open_ = false; }
     bool isOpen() const { return open_; }
 
 private:
-    bool open_ = false;
+    std::atomic<bool> open_;
 };
 
 }  // namespace vexcore

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "platform/Process.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/AudioInfo.h"
 #include "vexcore/VideoInfo.h"
+#include "vexcore/live/TSFramePacker.h"
 
 namespace vexcore {
 namespace {
@@ -85,6 +88,44 @@ TEST_F(FirstCamera, HandsItsTransportStreamOn) {
         if (result == 0) read.append(frame_.getData(), std::size_t(frame_.getDataLen()));
     }
     EXPECT_TRUE(read == whole);
+    camera_.close();
+}
+
+/// Only key pictures say what they are. Another application has the camera send another format for a while.
+TEST_F(FirstCamera, DescribesEachPictureOfATransportStream) {
+    constexpr int Pictures = 40, KeyInterval = 10;
+    const auto isOther = [](int picture) { return picture / KeyInterval == 2; };
+    const TempFolder folder;
+    std::ofstream stream(folder / "stream.ts", std::ios::binary);
+    TSFramePacker packer;
+    for (int i = 0; i < Pictures; ++i) {
+        const std::string bytes = "picture " + std::to_string(i);
+        AVData picture;
+        picture.setStreamFormat(AVData::ElementaryStream);
+        picture.setESStreamType(AVData::Video);
+        picture.setEncoderType(1);
+        picture.setFrameType(i % KeyInterval == 0 ? AVData::IFrame : AVData::PFrame);
+        picture.setSequenceId(std::uint32_t(i + 1));
+        picture.setFrameRate(12);
+        picture.setImageFormatId(isOther(i) ? 9 : 8);
+        picture.setTimeStamp(1'700'000'000'000'000 + i * 40'000);
+        picture.setData(bytes.data(), int(bytes.size()));
+        ASSERT_EQ(packer.pack(picture), 0);
+        stream.write(picture.getData(), picture.getDataLength());
+    }
+    stream.close();
+    const OlderDevice device({"--clip", folder / "stream.ts"});
+    camera_.setDeviceInfo(device.account());
+    frame_.alloc(1 << 20);
+    ASSERT_EQ(camera_.open(), 0);
+    for (int i = 0; i < Pictures - 1; ++i) {  // the last one may go on
+        if (isOther(i)) continue;
+        EXPECT_EQ(next(), "picture " + std::to_string(i));
+        EXPECT_EQ(frame_.getSequenceId(), std::uint32_t(i + 1));
+        int rate = 0;
+        EXPECT_EQ(camera_.getCurrentFrameRate(rate), 0);
+        EXPECT_EQ(rate, 12) << i;
+    }
     camera_.close();
 }
 
