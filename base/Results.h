@@ -23,7 +23,7 @@ enum Result : int {
     NotFound = -16,
     TlsNotWanted = -17,
     TlsNeeded = -18,
-    TlsFailed = -20,
+    TlsFailed = -20,  ///< or took too long. As a rule the device's certificate isn't trusted: VEXCORE_DEBUG=3 tells
 
     // Files and disks
     NoSuchFile = -101,

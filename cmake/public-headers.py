@@ -4,10 +4,11 @@
 These are FOLDER/vexcore/*.h and what they include of this repository. All of it lands below TARGET/vexcore and is
 included from there, so that an application may have a platform/ or base/ of its own.
 """
+import os
 import pathlib
 import re
-import shutil
 import sys
+import tempfile
 
 ROOT = pathlib.Path(__file__).resolve().parent.parent
 
@@ -33,9 +34,22 @@ def public_headers(folders):
     return headers
 
 
+def write(target, headers):
+    """Touches nothing that is right already: somebody else may be installing it."""
+    for path in target.rglob('*.h'):
+        if str(path.relative_to(target)) not in headers:
+            path.unlink()
+    for name, text in headers.items():
+        path = target / name
+        if path.exists() and path.read_text(encoding='utf-8') == text:
+            continue
+        path.parent.mkdir(parents=True, exist_ok=True)
+        # Whole or not at all, and from a place that nobody installs.
+        with tempfile.NamedTemporaryFile('w', dir=target.parent, encoding='utf-8', delete=False) as new:
+            new.write(text)
+        os.chmod(new.name, 0o644)
+        os.replace(new.name, path)
+
+
 if __name__ == '__main__':
-    target = pathlib.Path(sys.argv[1])
-    shutil.rmtree(target, ignore_errors=True)
-    for name, text in public_headers(sys.argv[2:]).items():
-        (target / name).parent.mkdir(parents=True, exist_ok=True)
-        (target / name).write_text(text, encoding='utf-8')
+    write(pathlib.Path(sys.argv[1]), public_headers(sys.argv[2:]))

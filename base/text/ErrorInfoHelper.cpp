@@ -187,6 +187,17 @@ constexpr ErrorText errorTexts[] = {
     {-751, "Creating snapshot file is failed."},
     {-752, "File seek failed."},
     {-753, "It is record invalid date."},
+    {-755, "The group has no record directory."},
+    {-756, "The disks are full, and nothing there may be deleted."},
+    {-757, "A record file has this name already."},
+    {-759, "There is no free record file."},
+    {-762, "A picture was lost."},
+    {-764, "Failed to lock record."},
+    {-765, "Failed to unlock record."},
+    {-766, "The record directory is not ready."},
+    {-767, "Failed to create index file."},
+    {-768, "No record directory is usable."},
+    {-769, "Failed to name record file."},
 };
 
 }  // namespace

@@ -51,11 +51,11 @@ def text_accessors(field):
 
 
 def setter(field, owner=''):
-    """A text's setter, inline or, with an owner, out of line. It tells whether it took the text."""
+    """A text's setter, inline or, with an owner, out of line. It tells whether it took the whole text."""
     _, name = cpp.accessor_names(field)
     member = field.name + '_'
     if 'cut' in field.words:
-        taken = f'({member} = quenor::cutText(value, {field.width - 1}), true)'
+        taken = f'({member} = quenor::cutText(value, {field.width - 1}), std::string_view(value).size() < {field.width})'
     elif field.width:
         taken = f'std::string_view(value).size() < {field.width} && ({member} = value, true)'
     else:

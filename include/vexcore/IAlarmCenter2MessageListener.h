@@ -9,8 +9,8 @@ class VEXCORE_API IAlarmCenter2MessageListener {
 public:
     virtual ~IAlarmCenter2MessageListener() = default;
 
-    /// 0 once a device is connected, -204 when it didn't answer in time, else the reason why it failed. What it returns
-    /// makes no difference.
+    /// 0 once a device is connected, else the result for which it isn't: CannotConnect when it didn't answer in time.
+    /// What it returns makes no difference.
     virtual int onMessage(const char* deviceIP, const char* deviceId, int code) = 0;
 
     void setListenerId(int id) { listenerId_ = id; }

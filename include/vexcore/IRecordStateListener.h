@@ -4,15 +4,25 @@
 
 namespace vexcore {
 
+/// How the recording of a camera fares. Any other number is the result for which the camera isn't connected, as
+/// ErrorInfoHelper explains it.
+struct CameraRecording {
+    enum State {
+        Written = 0,
+        NotWanted = -2,    ///< nothing asks for it now
+        NotWritten = -8,   ///< its disks take nothing
+        NothingYet = -10,  ///< to write: no picture has come
+    };
+};
+
 /// An application derives from this to hear how the recording of its cameras fares.
 class VEXCORE_API IRecordStateListener {
 public:
     virtual ~IRecordStateListener() = default;
 
-    /// 0 it is being written, -2 it isn't recorded, -8 it can't be written, -10 nothing has been written yet; any other
-    /// code tells why a camera isn't connected, as ErrorInfoHelper does. Until it is connected again, 0 isn't told,
-    /// though its last pictures are still written. Why it can't be written, IAlarmListenerEx hears as
-    /// RecorderAlarm::WritingFails. Comes when the state has changed; what it returns makes no difference.
+    /// Comes when the state has changed; what it returns makes no difference. Until a lost camera is connected again,
+    /// Written isn't told, though its last pictures are still written. Why it can't be written, IAlarmListenerEx hears
+    /// as RecorderAlarm::WritingFails.
     virtual int onRecordState(const char* deviceId, int cameraId, int state) = 0;
 };
 

@@ -14,7 +14,8 @@ class VideoInfo;
 /// Keeps the stream of a camera that knows only one running on a thread of its own, and hands each frame to any number
 /// of consumers. They belong to the application and may call anything here, close() too.
 ///
-/// A window hears how the connection fares, with the numbers of RemoteAVManager2.h; see WindowPoster.h.
+/// A window hears how the connection fares, as CameraConnection in IMessageListener.h names it; see
+/// WindowPoster.h.
 class VEXCORE_API RemoteAVManager {
 public:
     /// The transfer protocol is 2 for TCP, 1 for RTP.

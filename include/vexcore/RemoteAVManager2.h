@@ -12,9 +12,7 @@ namespace vexcore {
 /// Keeps one stream of a camera running on a thread of its own, and hands each frame to any number of consumers. They
 /// and the listener belong to the application and may call anything here, close() too.
 ///
-/// The listener, or a window (see WindowPoster.h), hears how the connection fares: 1 connected, 3 not, 9 broken. When
-/// the device refuses, it is asked again only by one that connects for ever, and less often: 7 wrong name, 8 wrong
-/// password, 11 not supported, 13 no right to it, 14 too many connections, 16 the user is logged in already, 17 locked.
+/// The listener, or a window (see WindowPoster.h), hears how the connection fares, as CameraConnection names it.
 ///
 /// open() returns at once. close(), startAudio(), stopAudio() and setCurrentStreamId() wait for the device, which may
 /// take seconds; the other calls ask it nothing.

@@ -61,6 +61,7 @@ of rules:
     401/14 <NTPParam NTPIp="192.0.2.1" .../>   the value as a record, binary bodies too; hex=0102.. gives bare bytes
     401/14 result=-505                   refused; "answers=402": as if another command had been asked; result=0: done
     401/14 setting=15                    an answer about another setting; "number=7": another command
+    1020/2 <PrivilegeUserList/>          users, groups and rights are the subjects 1020/1 to 1020/5 of one command
     401/14 stale=2                       two refusals with earlier sequence numbers, code -9001, then the right answer
     401/14 stale endless                 refusals with earlier sequence numbers until the connection closes
     401/14 foreign=2                     two refusals of another device, code -9002, then the right one
@@ -118,7 +119,8 @@ from wire import Cipher
 
 def read_arguments(words=None):
     parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
-    parser.add_argument('--key', help='36 characters that cipher names and passwords; without it no login succeeds')
+    parser.add_argument('--key', help='36 characters that cipher names and passwords; without it no login succeeds, '
+                                      'but with --older')
     parser.add_argument('--count', type=int, default=1)
     parser.add_argument('--config', help='JSON list of devices')
     parser.add_argument('--adapter', action='append', default=[])

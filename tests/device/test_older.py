@@ -239,7 +239,8 @@ class DeviceTest(unittest.TestCase):
                     self.assertEqual(struct.unpack('>iii', answer.body[:12]), (2, piece, len(answer.body) - 12))
                     parts.append(answer.body[12:])
                 self.assertEqual(client.ask(5, struct.pack('>Iii', answer.number, 0, 0)).body, b'\0\0\0\3')
-                self.assertEqual(b''.join(parts), BODIES[told].pack(BODIES[told].example))
+                expected = BODIES[told].pack(BODIES[told].example)
+                self.assertEqual(b''.join(parts), expected.replace(b'SIM-0001', b'SIM-0002'))
                 client.send(Command(5, struct.pack('>Iii', answer.number, 0, 0)))  # the last one has no answer
                 self.assertEqual(client.read(115).tag, 'MTUParam')
 
@@ -272,6 +273,11 @@ class DeviceTest(unittest.TestCase):
             change = '<ChangePassword OldPassword="{}" NewPassword="new"/>'
             self.assertEqual([manage(5, 0, change.format(old)) for old in ('wrong', 'secret')], [-508, 0])
             self.assertEqual(read_general(client.ask(2, BODIES['2'].pack(BODIES['2'].example))), (2, -1, -508))
+            devices.tell('1020/2 <PrivilegeUserList/>')
+            self.assertEqual(len(manage(2, 4, '<PrivilegeUserList/>')), 0)
+            devices.tell('1020/2 result=-512')
+            self.assertEqual(manage(2, 4, '<PrivilegeUserList/>'), -512)
+            self.assertEqual(len(manage(3, 4, '<PrivilegeGroupList/>')), len(BODIES['1020/3'].example))
 
     def test_lists_with_operations_of_their_own(self):
         with Client(self.device) as client:

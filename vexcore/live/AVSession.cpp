@@ -12,22 +12,23 @@ namespace {
 constexpr std::int64_t beforeAnotherTry = 10 * quenor::Second;
 constexpr std::int64_t afterABreak = 100'000;
 
-/// What listeners hear.
-enum State { connected = 1, failed = 3, broken = 9 };
-
 /// Devices refuse with these codes for reasons that another try soon wouldn't change.
 constexpr struct {
     int code, state;
-} refusals[] = {{Result::UserLoggedInElsewhere, 16}, {Result::UserLocked, 17},   {Result::NoPrivilege, 13},
-                {Result::TooManyConnections, 14},    {Result::WrongPassword, 8}, {Result::WrongUserName, 7},
-                {Result::NotSupported, 11}};
+} refusals[] = {{Result::UserLoggedInElsewhere, CameraConnection::UserLoggedInElsewhere},
+                {Result::UserLocked, CameraConnection::UserLocked},
+                {Result::NoPrivilege, CameraConnection::NoPrivilege},
+                {Result::TooManyConnections, CameraConnection::TooManyConnections},
+                {Result::WrongPassword, CameraConnection::WrongPassword},
+                {Result::WrongUserName, CameraConnection::WrongUserName},
+                {Result::NotSupported, CameraConnection::NotSupported}};
 
 int stateOf(int code) {
-    if (code == 0) return connected;
+    if (code == 0) return CameraConnection::Works;
     for (const auto& refusal : refusals) {
         if (refusal.code == code) return refusal.state;
     }
-    return failed;
+    return CameraConnection::Failed;
 }
 
 }  // namespace
@@ -68,7 +69,7 @@ int AVSession::pass() {
                                                                         : Result::NothingReceived;
     }
     if (result != 0) {
-        report(broken);
+        report(CameraConnection::Broken);
         return result;
     }
     lastFrameAt_ = quenor::Clock::steady();

@@ -249,7 +249,7 @@ bool RecordPolicyManager::isRecording(const RecordInfo& info) const {
 
 int RecordPolicyManager::getSourceRecordState(const RecordInfo& info) const {
     const auto camera = find(info);
-    return camera == nullptr ? StoringJob::Idle : state_->stateOf(*camera);
+    return camera == nullptr ? CameraRecording::NotWanted : state_->stateOf(*camera);
 }
 
 int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) const {
@@ -273,7 +273,7 @@ int RecordPolicyManager::getRecordStateList(std::vector<RecordState>& states) co
     }
     if (!sources) return 0;
     for (const auto& [name, connection] : *sources) {
-        if (connection == 0) add(name.first, name.second, StoringJob::Idle);
+        if (connection == 0) add(name.first, name.second, CameraRecording::NotWanted);
     }
     return 0;
 }

@@ -79,7 +79,7 @@ void RecordService::setLost(bool isLost) { job()->setLost(isLost); }
 void RecordService::reopen() { job()->reopen(); }
 void RecordService::recordToBackup(bool on) { job()->recordToBackup(on); }
 
-int RecordService::getState() const { return hasReason_ ? job()->state() : StoringJob::Idle; }
+int RecordService::getState() const { return hasReason_ ? job()->state() : CameraRecording::NotWanted; }
 
 RecordServiceStatus RecordService::getStatus() const { return job()->status(); }
 

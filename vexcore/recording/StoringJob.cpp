@@ -55,7 +55,7 @@ bool StoringJob::waitsTooLong() const {
 std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
     if (!waitsTooLong()) return nullptr;
     directories_.tellHanging();
-    tellState(Failing);
+    tellState(CameraRecording::NotWritten);
     const RecordInfo source = this->source();
     if (!directories_.hasDiskFor(sourceOf(source), isBackup_)) return nullptr;
     const std::shared_ptr<StoringJob> next(new StoringJob(source, directories_, notices_, queue_, number_ + 1));
@@ -63,14 +63,14 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
     if (!queue_->handOver(
             next->number_, [this] { return waitsTooLong(); }, left_))
         return nullptr;
-    next->state_ = Failing;
+    next->state_ = CameraRecording::NotWritten;
     next->isLost_ = isLost_.load();
     return next;
 }
 
 void StoringJob::setLost(bool isLost) {
-    int written = Writing;
-    if (!isLost) state_.compare_exchange_strong(written, Beginning);
+    int written = CameraRecording::Written;
+    if (!isLost) state_.compare_exchange_strong(written, CameraRecording::NothingYet);
     isLost_ = isLost;
 }
 
@@ -194,9 +194,9 @@ void StoringJob::succeed() {
     nextTry_ = failingSince_ = 0;
     hasToldEnd_ = false;
     toldFailures_.clear();
-    state_ = Writing;
+    state_ = CameraRecording::Written;
     logOnce(0, "write record data succeed");
-    tellState(Writing);
+    tellState(CameraRecording::Written);
 }
 
 void StoringJob::fail(int result) {
@@ -206,9 +206,9 @@ void StoringJob::fail(int result) {
     if (failingSince_ != 0 && toldFailures_.insert(result).second)
         postAlarm(RecorderAlarm::WritingFails, std::to_string(result) + " " + recordErrorText(result));
     if (failingSince_ == 0) failingSince_ = now;
-    state_ = Failing;
+    state_ = CameraRecording::NotWritten;
     logOnce(result, std::string("write record date failed for ") + recordErrorText(result));
-    tellState(Failing);
+    tellState(CameraRecording::NotWritten);
 }
 
 void StoringJob::changeRecording(int next) {
@@ -219,7 +219,7 @@ void StoringJob::changeRecording(int next) {
         toldFailures_.clear();
         log_.logResult(0, "stop record succeed");
         if (!std::exchange(hasToldEnd_, true)) postAlarm(RecorderAlarm::RecordingEnded);
-        notices_.postState(source(), Idle);
+        notices_.postState(source(), CameraRecording::NotWanted);
     }
     lastLogged_ = Nothing;
     if (next != 0) log_.logResult(0, "startRecord succeed");

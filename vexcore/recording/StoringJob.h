@@ -49,11 +49,10 @@ public:
     /// Nothing more will come. The threads let go of it when all is stored.
     void close();
 
-    /// How the last write went, as applications know it.
-    enum State { Writing = 0, Idle = -2, Failing = -8, Beginning = -10 };
-    int state() const { return waitsTooLong() ? Failing : state_.load(); }
+    /// How the last write went.
+    int state() const { return waitsTooLong() ? CameraRecording::NotWritten : state_.load(); }
     void begin() {
-        state_ = Beginning;
+        state_ = CameraRecording::NothingYet;
         hasToldUnfit_ = false;
     }
     RecordServiceStatus status() const;
@@ -88,7 +87,7 @@ private:
     mutable std::mutex mutex_;
     RecordInfo source_;
     std::vector<std::string> notes_;
-    std::atomic<int> state_{Beginning}, writes_{0};
+    std::atomic<int> state_{CameraRecording::NothingYet}, writes_{0};
     std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false}, hasToldUnfit_{false};
 
     // Only the thread that does the job uses these.

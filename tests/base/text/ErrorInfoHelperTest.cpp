@@ -22,7 +22,8 @@ TEST(ErrorInfoHelper, TellsEveryGroupOfCodes) {
                  {-311, "Recordset is empty"},
                  {-501, "It's an unexpected response."},
                  {-725, "File seek failed."},
-                 {-753, "It is record invalid date."}};
+                 {-753, "It is record invalid date."},
+                 {-768, "No record directory is usable."}};
     for (const auto& c : cases) EXPECT_EQ(ErrorInfoHelper().formatErrorInfo(c.code), c.text);
     for (int code : {0, -1, -21, -111, -219, -554, -608, -754, 2}) {
         EXPECT_EQ(ErrorInfoHelper().formatErrorInfo(code), "Unknown Error.") << code;

@@ -21,6 +21,7 @@ MEDIA = (live.OPERATIONS | single.OPERATIONS | sound.OPERATIONS | voice.OPERATIO
          | files.OPERATIONS | serial.OPERATIONS | alarms.OPERATIONS)
 OPERATIONS = (sessions.OPERATIONS | users.OPERATIONS | lists.OPERATIONS | records.OPERATIONS | group.OPERATIONS
               | MEDIA)
+EXAMPLE = 'SIM-0001'  # the device's id in bodies.txt
 PROBES = ('21', '401/10', '401/106')  # what anybody may ask in a datagram
 
 
@@ -35,8 +36,13 @@ class Request:
 
     @property
     def name(self):
-        """As rules, the log and bodies.txt call it."""
+        """As operations and the log call it."""
         return f'{SETTINGS}/{self.setting.number}' if self.setting else str(self.command.number)
+
+    @property
+    def body_name(self):
+        """As rules and bodies.txt call it."""
+        return users.name_body(self.command) if self.name in users.OPERATIONS and not self.setting else self.name
 
 
 class Device:
@@ -51,6 +57,8 @@ class Device:
         self.records['1020/2'][0].attrib.update(UserName=options.user, Password=options.password)
         self.settings.get(36).set('Id', options.id)
         self.settings.get(35).set('Name', options.name)
+        for record in (*self.records.values(), *map(self.settings.get, self.settings.bodies)):
+            tell_of_itself(record, options)
         self.texts = {self.records['670'].get('Name'): self.records['670'].get('Text')}  # text files by name
         self.sessions, self.session_ids, self.refuses_logins = {}, sessions.count_session_ids(), 0
         self.data_port = 0                 # where data channels go
@@ -186,6 +194,15 @@ class Device:
         except Malformed as fault:
             return str(fault)
         return '' if told == write_body(expected) else f'{told} instead of {write_body(expected)}'
+
+
+def tell_of_itself(record, options):
+    """What bodies.txt says of its one device with its one camera, this one says of itself."""
+    for element in () if record is None else record.iter():
+        own = [name for name, value in element.items() if value == EXAMPLE]
+        element.attrib.update(dict.fromkeys(own, options.id))
+        if 'CameraNum' in element.attrib and (own or 'DeviceID' not in element.attrib):
+            element.set('CameraNum', str(options.cameras))
 
 
 def use_setting(device, request):

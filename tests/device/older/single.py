@@ -13,7 +13,7 @@ def check(device, request, record):
     """Both ways name the same protocol; the other number has no use."""
     if (record.get('RequestWord'), record.get('TransferProtocol')) != ('0', '2'):
         raise Malformed(BAD_BODY, f'a stream is asked for with {record.attrib}')
-    if record.get('DeviceId') != (request.command.device_id or device.id):
+    if record.get('DeviceId') not in ('', request.command.device_id or device.id):
         raise Malformed(BAD_BODY, f'a stream of "{record.get("DeviceId")}" is asked for')
 
 

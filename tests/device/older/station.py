@@ -10,6 +10,7 @@ from older.center import Center
 from older.device import PROBES
 from older.group import CHANGED, get_network, is_meant
 from older.records import tell_in_pieces
+from older import users
 from older.secured import Secured
 from older.serial import count_behind
 from older.wire import (BAD_BODY, COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Command, Frame, Malformed, Setting,
@@ -156,7 +157,7 @@ class OlderStation(Station):
     async def answer(self, request, frame, send, via):
         self.write_log(request, frame, via)
         self.camera.heard.add(request)
-        rule = self.rules.find(request.name, self.number)
+        rule = self.rules.find(request.body_name, self.number)
         if 'silent' in rule:
             return behaviour.OPEN
         answer = script(rule, self.camera, request) if rule.is_scripted() else self.camera.execute(request)
@@ -192,13 +193,15 @@ def script(rule, device, request):
     if 'result' in rule:
         device.refused[request.name] += rule['result'] != 0
         return device.respond(request, rule['result'])
-    if rule.body is None and 'pieces' in device.bodies[request.name].words:
+    if rule.body is None and 'pieces' in device.bodies[request.body_name].words:
         return tell_in_pieces(device, request, rule.records[0])
-    name = next(iter(device.bodies[request.name].word('asks')), request.name)
+    name = next(iter(device.bodies[request.body_name].word('asks')), request.body_name)
     body = rule.body if rule.body is not None else device.bodies[name].pack(rule.records[0])
     if request.setting:
         setting = Setting(request.setting.number, 2, request.setting.where, body, request.setting.as_xml)
         return Command(SETTINGS, setting.pack(), device.id)
+    if request.name != request.body_name:
+        return Command(request.command.number, users.write_answer(request, body), device.id)
     return Command(int(name), body, device.id)
 
 

@@ -1,8 +1,9 @@
 """Users, groups and their rights, all in command 1020: a head of its own names the subject and what is to be done."""
 import copy
+import re
 
 from older.settings import INVALID, NOT_FOUND, Refused
-from older.wire import BAD_BODY, BAD_HEAD, Command, Malformed, read_xml, write_xml
+from older.wire import BAD_BODY, BAD_HEAD, Command, Malformed, read_xml
 
 WRONG_PASSWORD = -508
 USERS, GROUPS, RIGHTS = '1020/2', '1020/3', '1020/4'
@@ -13,17 +14,27 @@ def find_user(device, name):
     return next((user for user in device.records[USERS] if user.get('UserName') == name), None)
 
 
+def name_body(command):
+    """Its head names the subject."""
+    subject = re.search(rb' SubCommandID="(\d+)"', command.body.partition(b'\0')[0])
+    return f'{command.number}/{subject[1].decode()}' if subject else str(command.number)
+
+
+def write_answer(request, body):
+    """Behind the head of the question."""
+    return request.command.body.partition(b'\0')[0] + b'\0' + body
+
+
 def manage(device, request):
     head, end, body = request.command.body.partition(b'\0')
-    order = read_xml(head, 'SecurityCommand', BAD_HEAD)
-    subject, action = order.get('SubCommandID'), order.get('OperatorType', '')
-    name = f'1020/{subject}'
+    order, name = read_xml(head, 'SecurityCommand', BAD_HEAD), name_body(request.command)
+    action = order.get('OperatorType', '')
     if not end or name not in device.bodies or not action.isdigit():
         raise Malformed(BAD_HEAD, f'users are managed by {head!r}')
     record = device.bodies[name].unpack(body)
     answer = SUBJECTS[name](device, int(action), record, device.sessions[request.session].user)
     device.done[f'{name}/{action}'] += 1
-    return answer and Command(1020, write_xml(order) + b'\0' + device.bodies[name].pack(answer), device.id)
+    return answer and Command(1020, write_answer(request, device.bodies[name].pack(answer)), device.id)
 
 
 def change_list(device, action, sent, name, identity):

@@ -25,7 +25,8 @@ TEST(DeviceInfoEx, BeginsWithoutARouter) {
 TEST(DeviceInfoEx, CutsItsTextsButRefusesARouterThatIsTooLong) {
     const std::string text(60, 'x');
     DeviceInfoEx device;
-    EXPECT_TRUE(device.setUserID(text.c_str()) && device.setPassword(text.c_str()) && device.setDeviceID("old"));
+    EXPECT_FALSE(device.setUserID(text.c_str()) || device.setPassword(text.c_str()));
+    EXPECT_TRUE(device.setPassword(text.substr(0, 20).c_str()) && device.setDeviceID("old"));
     EXPECT_EQ(device.getUserID(), text.substr(0, 32));
     EXPECT_EQ(device.getPassword(), text.substr(0, 20));
     EXPECT_TRUE(device.setUserID(device.getUserID() + 30));  // from its own text
