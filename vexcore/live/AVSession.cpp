@@ -92,7 +92,7 @@ void AVSession::disconnect() {
 std::int64_t AVSession::pauseAfter(bool wasConnected, int code) {
     if (!connectsAgain_ && triesLeft_ == 0) return never;
     if (wasConnected) return afterABreak;
-    return connectsAgain_ || stateOf(code) == failed ? beforeAnotherTry : never;
+    return connectsAgain_ || stateOf(code) == CameraConnection::Failed ? beforeAnotherTry : never;
 }
 
 /// Each state once, however often it comes in a row.

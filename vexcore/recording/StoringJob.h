@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/log/ModuleLog.h"
+#include "vexcore/IRecordStateListener.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/recording/RecordNotices.h"
