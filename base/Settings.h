@@ -68,8 +68,8 @@ struct VEXCORE_API Settings {
     bool tlsOnly = false;
     /// For old devices: TLS 1.0 and 1.1, short keys and SHA-1 too. Otherwise TLS 1.2 or newer.
     bool tlsOldDevices = false;
-    /// What this side shows when it accepts TLS connections (PEM), and the key's password if it has one. So far nothing in
-    /// the kit accepts any.
+    /// What this side shows when it accepts TLS connections (PEM), and the key's password if it has one. So far nothing
+    /// in the kit accepts any.
     std::string tlsCertificateFile = "/mnt/mtd/code/config_file/certs/servercert.pem";
     std::string tlsKeyFile = "/mnt/mtd/code/config_file/certs/serverkey.pem";
     std::string tlsKeyPassword;

@@ -91,9 +91,9 @@ void StoringJob::tellUnfit(int encoderType) {
                                std::to_string(encoderType);
     note(reason);
     wake();
-    state_ = Failing;
+    state_ = CameraRecording::NotWritten;
     postAlarm(RecorderAlarm::WritingFails, reason);
-    tellState(Failing);
+    tellState(CameraRecording::NotWritten);
 }
 
 void StoringJob::note(std::string line) {

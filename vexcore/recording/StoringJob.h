@@ -5,8 +5,8 @@
 #include <set>
 
 #include "base/log/ModuleLog.h"
-#include "vexcore/IRecordStateListener.h"
 #include "vexcore/IAlarmListenerEx.h"
+#include "vexcore/IRecordStateListener.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/recording/RecordNotices.h"
 #include "vexcore/recording/RecordServiceStatus.h"
