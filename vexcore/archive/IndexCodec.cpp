@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/archive/RecordNames.h"
 #include "vexcore/media/Crc32Mpeg2.h"
 
@@ -162,6 +164,13 @@ std::uint64_t readNumber(Bytes bytes, std::size_t place, int length) {
     std::uint64_t value = 0;
     for (int i = length - 1; i >= 0; --i) value = value << 8 | bytes[place + i];
     return value;
+}
+
+IndexHead headFromName(const std::string& fileName, std::int64_t beginTime) {
+    IndexHead head{.fileName = fileName, .beginTime = beginTime};
+    const std::int64_t later = beginTime * quenor::Second - quenor::Clock::localWall();
+    head.daylightSaving = quenor::Clock::isSummerTime(later) ? 1 : 0;
+    return head;
 }
 
 bool IndexEntry::isLocked() const {

@@ -34,6 +34,9 @@ struct IndexHead {
     int version = 3;
 };
 
+/// What a file's name tells of it, where no index does. Whether it was summer, the recorder's own clock has to know.
+IndexHead headFromName(const std::string& fileName, std::int64_t beginTime);
+
 struct IndexItem {
     std::int32_t time = 0;      // seconds after the file's begin
     std::int32_t duration = 0;  // 0 to 3 seconds

@@ -101,8 +101,7 @@ std::shared_ptr<const DayIndex::Entries> readPlainDay(Disk& disk, const RecordDa
         const std::int64_t size = file.length / PacketSize * PacketSize;
         if (!name || size == 0) continue;
         IndexEntry entry;
-        entry.head.fileName = file.name;
-        entry.head.beginTime = name->beginTime;
+        entry.head = headFromName(file.name, name->beginTime);
         entry.items.emplace_back();
         entry.items[0].size = size;
         entry.items[0].isKey = true;

@@ -40,7 +40,11 @@ int RecordService::file(const Frame& frame) {
     Frame filed;
     filed = frame;
     filed.setTimeStamp(clock_.timeOf(frame));
-    if (frame.isKeyFrame() && FilingClock::isSummerTime(filed.getTimeStamp())) filed.setDaylightSavingTime(1);
+    // A file may begin with any picture, and its index takes the mark from that one.
+    if (frame.isKeyFrame()) {
+        daylightSaving_ = FilingClock::isSummerTime(filed.getTimeStamp()) ? 1 : frame.getDaylightSavingTime();
+    }
+    filed.setDaylightSavingTime(daylightSaving_);
     std::shared_ptr<StoringJob> job = this->job();
     if (const auto next = job->goOnElsewhere()) {
         threads_.add(next);

@@ -65,6 +65,7 @@ private:
     std::shared_ptr<StoringJob> job() const;
 
     FilingClock clock_;
+    int daylightSaving_ = 0;  // of the last key picture
     TSFrameQueueAlarm overflow_;
     RecordThreads& threads_;
     mutable std::mutex mutex_;  // for a moment

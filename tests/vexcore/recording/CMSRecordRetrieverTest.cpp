@@ -71,6 +71,24 @@ TEST(CMSRecordRetriever, GoesOnWhenTheClockGoesBack) {
     unsetenv("TZ");
 }
 
+TEST(CMSRecordRetriever, PlaysInOrderWhatWasRecordedInSummer) {
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    quenor::ClockShift clock;
+    clock.setWall(1'720'000'000'000'000);  // in July
+    TestDisks disks({"a", "b"}, SmallFile);
+    disks.start();
+    const RecordInfo source = disks.addCamera(1);
+    TestPictures pictures(quenor::Clock::localWall() / 1'000'000 - 100, 20'000, 250);
+    {
+        RecordService service(source, disks.directories, *disks.threads, disks);
+        service.setReasons({ByPlan}, false);
+        for (int i = 0; i < 100 * 25; ++i) ASSERT_EQ(service.push(pictures.next()), 0);
+    }
+    disks.threads.reset();
+    EXPECT_EQ(disks.recorded(source), range(0, 100 * 25));
+    unsetenv("TZ");
+}
+
 TEST(CMSRecordRetriever, GoesOnInItsTimesFromFileToFile) {
     TestDisks disks({"a", "b"}, SmallFile);
     disks.start();
