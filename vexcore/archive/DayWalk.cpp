@@ -4,6 +4,15 @@
 
 namespace vexcore {
 
+Disks readableOf(const Disks& disks) {
+    Disks found;
+    std::copy_if(disks.begin(), disks.end(), std::back_inserter(found), [](const auto& disk) {
+        std::vector<std::string> folders;
+        return disk->isReadable() && (!disk->isBarePlace() || (listSources(*disk, {}, folders) && !folders.empty()));
+    });
+    return found;
+}
+
 bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders, const std::string& top) {
     std::vector<quenor::FolderEntry> entries;
     if (!disk.list(RecordDay::recordFolder(disk.root(), top), entries)) return false;

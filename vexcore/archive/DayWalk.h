@@ -12,6 +12,10 @@ namespace vexcore {
 
 // `top` is the folder below the root: "record" or that of pictures.
 
+/// Those that can be read. A place where a disk is missing counts only when recordings lie there: otherwise the disk
+/// would look like one without any.
+Disks readableOf(const Disks& disks);
+
 /// The folders of the cameras that a disk holds recordings of, cleared ones left out. False when the disk can't tell.
 bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders,
                  const std::string& top = "record");

@@ -57,10 +57,14 @@ public:
     /// Whether recordings have an index there, beside files that were made beforehand.
     virtual bool hasIndexes() const { return true; }
 
-    /// The states that an application meets: 1 is usable, 2 failed.
+    /// The states that an application meets: 1 is usable, 2 failed. One that can't be written has failed.
     enum State { Unknown = 0, Usable = 1, Failed = 2 };
     /// Never waits for the disk.
     virtual State state() const = 0;
+    /// For those who only read: whether the disk is there and doesn't hang. Never waits for it either.
+    virtual bool isReadable() const { return state() != Failed; }
+    /// Whether it is only the place of a disk that was mounted there once or should be. Recordings may lie there, too.
+    virtual bool isBarePlace() const { return false; }
     /// Looks whether the disk answers, which may take long. Whoever records or searches there has a thread that calls
     /// it every two seconds.
     virtual State check() = 0;

@@ -20,6 +20,7 @@ using quenor::File;
 namespace {
 
 constexpr std::int64_t Patience = 10 * quenor::Second;
+constexpr char NotMounted[] = "isn't mounted", Replaced[] = "isn't the one that was there before";
 
 /// Whether that only says what is there and what isn't.
 bool isAnswer(int error) {
@@ -59,10 +60,18 @@ bool LocalDisk::judge(bool done, const std::string& path) {
     return false;
 }
 
-Disk::State LocalDisk::state() const {
-    const std::int64_t since = checkingSince_;
-    return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
+bool LocalDisk::judgeReading(bool done, const std::string& path) {
+    if (judge(done, path)) return true;
+    if (quenor::isDiskFailure(errno)) isReadable_ = false;
+    return false;
 }
+
+bool LocalDisk::hangs() const {
+    const std::int64_t since = checkingSince_;
+    return since != 0 && quenor::Clock::steady() - since > Patience;
+}
+
+Disk::State LocalDisk::state() const { return hangs() ? Failed : state_.load(); }
 
 /// One that comes back may have another number, and a new one in its place has. Either is taken once the files of the
 /// old one are closed.
@@ -75,12 +84,11 @@ bool LocalDisk::isRightDisk(std::uint64_t disk) {
 }
 
 /// Null when the disk is there. One that can't be read or written may come back to itself.
-const char* LocalDisk::whyTakenOut() {
-    quenor::FileState state;
+const char* LocalDisk::whyTakenOut(quenor::FileState& state) {
     if (!quenor::readFileState(root(), state)) return errno == ENOENT || errno == ENOTDIR ? "isn't there" : nullptr;
     if (!state.isFolder) return "is no folder";
-    if (quenor::isBelowMissingMount(root())) return "isn't mounted";
-    if (!isRightDisk(state.disk)) return "isn't the one that was there before";
+    if (quenor::isBelowMissingMount(root())) return NotMounted;
+    if (!isRightDisk(state.disk)) return Replaced;
     if (disk_ != state.disk) {
         const std::string place = quenor::mountPlace(root());
         const std::lock_guard guard(mutex_);
@@ -93,12 +101,15 @@ const char* LocalDisk::whyTakenOut() {
 Disk::State LocalDisk::check() {
     checkingSince_ = quenor::Clock::steady();
     const bool hasFailed = state_ == Failed;
-    const char* reason = whyTakenOut();
+    quenor::FileState state, now;
+    const char* reason = whyTakenOut(state);
     if (reason == nullptr && isMarkedFailed(root())) reason = "is marked as failed";
     isLeft_ = reason != nullptr;
-    if (isLeft_) closeFiles();
-    quenor::FileState state;
-    if (reason == nullptr && !quenor::readFileState(root(), state)) reason = "can't be read";
+    isBarePlace_ = reason == NotMounted || reason == Replaced;
+    if (isLeft_ && (!isBarePlace_ || state.disk != present_)) closeFiles();
+    if (state.disk != 0) present_ = state.disk;
+    if (reason == nullptr && !quenor::readFileState(root(), now)) reason = "can't be read";
+    isReadable_ = reason == nullptr || isBarePlace_;
     if (reason == nullptr && (quenor::isReadOnly(root()) || (hasFailed && quenor::refusesFiles(root()))))
         reason = "can't be written";
     state_ = reason == nullptr ? Usable : Failed;
@@ -110,19 +121,23 @@ Disk::State LocalDisk::check() {
 
 std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) {
     File file;
-    if (isLeft_ || !judge(file.open(place(path), modeFor(use)), path) || !lockFor(use, file)) return nullptr;
+    const unsigned mode = modeFor(use);
+    const bool isOpen = mode == File::Read
+                            ? (!isLeft_ || isBarePlace_) && judgeReading(file.open(placeToRead(path), mode), path)
+                            : !isLeft_ && judge(file.open(place(path), mode), path);
+    if (!isOpen || !lockFor(use, file)) return nullptr;
     // Until it was locked, somebody could still take it away for other recordings.
     if (use != FileUse::Read && Disk::presenceOf(path) != Presence::Yes) return nullptr;
     return std::make_unique<LocalFile>(*this, std::move(file));
 }
 
 Disk::Presence LocalDisk::presenceOf(const std::string& path, quenor::FileState& state) {
-    if (judge(quenor::readFileState(place(path), state), path)) return Presence::Yes;
+    if (judgeReading(quenor::readFileState(placeToRead(path), state), path)) return Presence::Yes;
     return errno == ENOENT || errno == ENOTDIR ? Presence::No : Presence::Unknown;
 }
 
 bool LocalDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) {
-    return judge(quenor::listFolder(place(folder), entries), folder);
+    return judgeReading(quenor::listFolder(placeToRead(folder), entries), folder);
 }
 
 bool LocalDisk::makeFolder(const std::string& path) {
@@ -163,6 +178,6 @@ bool LocalDisk::clear(const std::string& path, std::int64_t length) {
            file.lock(File::Lock::Exclusive) && judge(file.clear(length), path);
 }
 
-bool LocalDisk::space(quenor::DiskSpace& space) { return judge(quenor::readDiskSpace(root(), space)); }
+bool LocalDisk::space(quenor::DiskSpace& space) { return judgeReading(quenor::readDiskSpace(root(), space)); }
 
 }  // namespace vexcore

@@ -20,6 +20,8 @@ public:
 
     /// Failed too while a check takes too long.
     State state() const override;
+    bool isReadable() const override { return isReadable_ && !hangs(); }
+    bool isBarePlace() const override { return isBarePlace_; }
     /// Failed too when none lies at a place where one should be: what was recorded there would fill the system's own
     /// disk. So it is once when another one lies there than before. Files that somebody records or plays on a disk that
     /// was taken out or marked as failed are closed, so that it can be unmounted.
@@ -39,6 +41,8 @@ public:
     /// Takes the result of a call on this disk, and logs why one failed. A failure that concerns all of it changes the
     /// state.
     bool judge(bool done, const std::string& path = "");
+    /// The same for a call that changes nothing. Only if such a one fails, the disk can't be read any more.
+    bool judgeReading(bool done, const std::string& path = "");
 
 protected:
     /// Whether the disk that lies there is the one that is meant.
@@ -48,10 +52,12 @@ protected:
 
 private:
     friend class LocalFile;
-    const char* whyTakenOut();
+    bool hangs() const;
+    const char* whyTakenOut(quenor::FileState& state);
     void closeFiles();
 
     quenor::FilePlace place(const std::string& path) const { return {root(), disk_, path}; }
+    quenor::FilePlace placeToRead(const std::string& path) const { return {root(), present_, path}; }
     bool isFree(const quenor::FilePlace& place, quenor::File& file);
 
     std::mutex mutex_;  // for moments
@@ -62,7 +68,9 @@ private:
 
     std::atomic<State> state_{Unknown};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
-    std::atomic<std::uint64_t> disk_{0};          // which one it was when it was usable; no other is written to
+    std::atomic<bool> isReadable_{true}, isBarePlace_{false};
+    std::atomic<std::uint64_t> disk_{0};     // which one it was when it was usable; no other is written to
+    std::atomic<std::uint64_t> present_{0};  // which one lay there at the last check; no other is read
 };
 
 }  // namespace vexcore
