@@ -5,10 +5,11 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/StorageParams.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
-#include "vexcore/playback/RepeatedEnds.h"
+#include "vexcore/playback/FileOverlap.h"
 
 namespace vexcore {
 namespace {
@@ -29,9 +30,7 @@ int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan
     close();
     if (!camera.isOneCamera()) return Result::InvalidDevice;
     if (disks.empty()) return Result::RecordNoRoot;
-    const bool allFailed =
-        std::all_of(disks.begin(), disks.end(), [](const auto& d) { return d->state() == Disk::Failed; });
-    if (allFailed) return Result::RecordDiskUnknown;
+    if (readableOf(disks).empty()) return Result::RecordDiskUnknown;
     timeline_ = std::make_unique<RecordTimeline>(std::move(disks), camera, time);
     time_ = time;
     const int result = timeline_->load() ? start(time.begin) : Result::RecordNoDeviceList;
@@ -50,7 +49,6 @@ void RecordPlayback::close() {
 bool RecordPlayback::loadDay(const std::string& day) {
     day_ = day;
     files_ = timeline_->filesOf(day);
-    leaveOutRepeatedEnds(files_);
     return !files_.empty();
 }
 
@@ -60,9 +58,9 @@ void RecordPlayback::returnTo(const TimelineFile& present) {
     auto place =
         std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) { return file.isSameAs(present); });
     if (place == files_.end()) {
-        place = std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) {
-            return file.entry->head.beginTime >= present.entry->head.beginTime;
-        });
+        std::erase_if(files_, [&](const TimelineFile& file) { return file.isCopyOf(present); });
+        place = std::find_if(files_.begin(), files_.end(),
+                             [&](const TimelineFile& file) { return file.order >= present.order; });
         place = files_.insert(place, present);
     }
     current_ = place - files_.begin();
@@ -76,15 +74,22 @@ void RecordPlayback::learnKey(std::size_t number, const KeyFinder& find) {
     if (data != nullptr) file.entry = withKey(*file.entry, find(*data, *file.entry));
 }
 
-/// Where to begin in a file to see what happened at a time: the last key picture until then, else the first one.
-std::int64_t RecordPlayback::offsetAt(std::size_t number, std::int64_t time) {
+/// Where to begin in a file to see what happened at a time: the last key picture until then, else the first one. In a
+/// gap it is what was recorded next, if that still belongs to what is played.
+std::optional<std::int64_t> RecordPlayback::offsetAt(std::size_t number, std::int64_t time) {
     const std::int64_t begin = files_[number].entry->head.beginTime;
     if (time <= begin) return 0;
     learnKey(number, [&](DiskFile& file, const IndexEntry& entry) { return findKeyAt(file, entry, time); });
-    std::int64_t offset = 0;
+    std::int64_t offset = 0, end = begin;
     for (const IndexItem& item : files_[number].entry->items) {
-        if (begin + item.time > time) break;
-        if (item.isKey) offset = item.offset;
+        const std::int64_t next = begin + item.time;
+        const bool isBehindGap = next > end + SmallestGap;
+        if (next > time) {
+            if (!isBehindGap || time < end) break;
+            return time_.end && next >= *time_.end ? std::nullopt : std::optional(item.offset);
+        }
+        if (item.isKey || isBehindGap) offset = item.offset;
+        end = std::max(end, next + item.duration);
     }
     return offset;
 }
@@ -96,7 +101,7 @@ int RecordPlayback::start(std::int64_t time) {
     for (auto day = days.lower_bound(TimeSpan{time}.firstDay()); day != days.end(); ++day) {
         loadDay(*day);
         for (std::size_t i = 0; i < files_.size(); ++i) {
-            if (files_[i].entry->endTime() <= time || !enter(i, offsetAt(i, time))) continue;
+            if (files_[i].entry->endTime() <= time || !enterAt(i, time)) continue;
             splice_.restart();
             return 0;
         }
@@ -126,18 +131,45 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
     return true;
 }
 
+bool RecordPlayback::enterAt(std::size_t number, std::int64_t time) {
+    const auto offset = offsetAt(number, time);
+    return offset && enter(number, *offset);
+}
+
+/// Enters a file where it holds something that the present one hasn't shown.
+bool RecordPlayback::enterBehind(const TimelineFile& present, std::size_t number) {
+    auto offset = files_[number].goesOn ? std::optional<std::int64_t>(0) : offsetAt(number, time_.begin);
+    if (!offset) return false;
+    if (const auto overlap = findOverlap(present, files_[number])) offset = std::max(*offset, overlap->end);
+    if (!enter(number, *offset)) return false;
+    splice_.goOn();
+    return true;
+}
+
+/// Whether a file that can't be entered has gone, and the day, which is loaded anew, tells of others in its place:
+/// those of a backup disk come home while somebody plays them.
+bool RecordPlayback::hasMoved(const TimelineFile& missing, const TimelineFile& present) {
+    if (missing.disk->presenceOf(missing.path()) != Disk::Presence::No) return false;
+    if (day_ == present.day.day) {
+        returnTo(present);
+    } else {
+        loadDay(day_);
+    }
+    return std::none_of(files_.begin(), files_.end(), [&](const TimelineFile& file) { return file.isSameAs(missing); });
+}
+
 bool RecordPlayback::enterNext() {
-    const auto enterFrom = [this](std::size_t first) {
-        for (std::size_t i = first; i < files_.size(); ++i) {
-            if (!enter(i, files_[i].goesOn ? 0 : offsetAt(i, time_.begin))) continue;
-            splice_.goOn();
-            return true;
+    const TimelineFile present = files_[current_];
+    const auto enterFrom = [&](std::size_t first) {
+        for (std::size_t i = first; i < files_.size();) {
+            if (enterBehind(present, i)) return true;
+            const TimelineFile failed = files_[i++];
+            if (hasMoved(failed, present)) i = day_ == present.day.day ? current_ + 1 : 0;
         }
         return false;
     };
     if (enterFrom(current_ + 1)) return true;
     const auto& days = timeline_->days();
-    const TimelineFile present = files_[current_];
     for (auto day = days.upper_bound(day_); day != days.end(); ++day) {
         if (loadDay(*day) && enterFrom(0)) return true;
     }
@@ -146,9 +178,11 @@ bool RecordPlayback::enterNext() {
 }
 
 bool RecordPlayback::enterPrevious() {
-    const auto enterBefore = [this](std::size_t last) {
+    const TimelineFile present = files_[current_];
+    const auto enterBefore = [&](std::size_t last) {
         while (last-- > 0) {
-            if (!enter(last, files_[last].entry->dataSize())) continue;
+            const auto overlap = findOverlap(files_[last], present);
+            if (!enter(last, overlap ? overlap->begin : files_[last].entry->dataSize())) continue;
             splice_.restart();
             return true;
         }
@@ -156,7 +190,6 @@ bool RecordPlayback::enterPrevious() {
     };
     if (enterBefore(current_)) return true;
     const auto& days = timeline_->days();
-    const TimelineFile present = files_[current_];
     for (auto day = days.lower_bound(day_); day != days.begin();) {
         if (loadDay(*--day) && enterBefore(files_.size())) return true;
     }
@@ -242,18 +275,19 @@ void RecordPlayback::seek(std::int64_t offset) {
 int RecordPlayback::locateTime(std::int64_t time) {
     if (!isOpen_) return Result::RecordNotOpen;
     time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
-    if (time < entry().head.beginTime || time >= entry().endTime()) {
-        // The present file stays open when there is none for that time.
-        const TimelineFile present = files_[current_];
-        auto file = std::move(file_);
-        const int result = start(time);
-        if (result == 0) return 0;
-        returnTo(present);
-        file_ = std::move(file);
-        return result;
+    const bool isInside = time >= entry().head.beginTime && time < entry().endTime();
+    if (const auto offset = isInside ? offsetAt(current_, time) : std::nullopt) {
+        seek(*offset);
+        return 0;
     }
-    seek(offsetAt(current_, time));
-    return 0;
+    // The present file stays open when there is none for that time.
+    const TimelineFile present = files_[current_];
+    auto file = std::move(file_);
+    const int result = start(time);
+    if (result == 0) return 0;
+    returnTo(present);
+    file_ = std::move(file);
+    return result;
 }
 
 int RecordPlayback::locateNextKey() {
@@ -280,7 +314,7 @@ int RecordPlayback::seekKeyBefore(std::int64_t offset) {
             return 0;
         }
         if (!enterPrevious()) return Result::RecordBeforeBegin;
-        offset = entry().dataSize();
+        offset = offset_;
     }
 }
 
@@ -295,10 +329,7 @@ int RecordPlayback::locatePreviousKey(std::int64_t time) {
     const int found = locateTime(time);
     if (found != 0 && found != Result::RecordNoData) return found;
     // Behind everything, the last picture is the one before that time.
-    if (found == Result::RecordNoData) {
-        while (enterNext()) {
-        }
-        return seekKeyBefore(entry().dataSize());
+    while (found == Result::RecordNoData && enterNext()) {
     }
     const auto& items = entry().items;
     const auto next = std::find_if(items.begin(), items.end(),

@@ -33,12 +33,15 @@ public:
 
 private:
     int start(std::int64_t time);
-    std::int64_t offsetAt(std::size_t number, std::int64_t time);
+    std::optional<std::int64_t> offsetAt(std::size_t number, std::int64_t time);
     using KeyFinder = std::function<KeyPicture(DiskFile&, const IndexEntry&)>;
     void learnKey(std::size_t number, const KeyFinder& find);
     void seek(std::int64_t offset);
     std::int64_t readPackets(std::uint8_t* buffer, std::int64_t length);
     bool enter(std::size_t number, std::int64_t offset);
+    bool enterAt(std::size_t number, std::int64_t time);
+    bool enterBehind(const TimelineFile& present, std::size_t number);
+    bool hasMoved(const TimelineFile& missing, const TimelineFile& present);
     bool enterNext();
     bool enterPrevious();
     bool loadDay(const std::string& day);

@@ -12,7 +12,6 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t SmallestGap = 4;  // seconds; no search asks for smaller ones
 constexpr std::size_t MostRuns = 2 << 20;
 constexpr std::int64_t RecentDays = 15, BetweenRounds = 900 * quenor::Second;
 constexpr std::int64_t ShortestQuiet = 1'000'000'000;  // ns; two changes within a few ms leave the same time

@@ -15,9 +15,21 @@ using quenor::SecondsPerHour;
 
 using Row = std::deque<TimelineFile>;
 
-/// When a file began, without the jumps that a wall clock makes in spring and autumn.
-std::int64_t orderOf(const TimelineFile& file) {
-    return file.entry->head.beginTime - (file.entry->head.daylightSaving != 0 ? SecondsPerHour : 0);
+/// A file that begins without a key picture may lack the mark of summer time. It has that of its neighbour, unless the
+/// clock has gone back in between.
+void setOrder(Row& row) {
+    const auto isMarked = [](const TimelineFile& file) {
+        return file.entry->head.daylightSaving != 0 || file.entry->items.front().isKey;
+    };
+    const auto first = std::find_if(row.begin(), row.end(), isMarked);
+    bool isSummer = first != row.end() && first->entry->head.daylightSaving != 0;
+    std::int64_t last = 0;
+    for (TimelineFile& file : row) {
+        const IndexHead& head = file.entry->head;
+        if (isMarked(file) || head.beginTime < last) isSummer = head.daylightSaving != 0;
+        last = head.beginTime;
+        file.order = head.beginTime - (isSummer ? SecondsPerHour : 0);
+    }
 }
 
 /// What one index holds, in its order.
@@ -28,8 +40,11 @@ Row readRow(const std::shared_ptr<Disk>& disk, const RecordDay& day, IndexKind k
     const auto entries = disk->hasIndexes() ? index->read() : readPlainDay(*disk, day);
     if (entries == nullptr) return row;
     for (const IndexEntry& entry : *entries) {
-        if (!entry.items.empty()) row.push_back({disk, day, index, {entries, &entry}});
+        if (entry.items.empty()) continue;
+        row.push_back({disk, day, index, {entries, &entry}});
+        row.back().isCopy = kind == IndexKind::Backup;
     }
+    setOrder(row);
     return row;
 }
 
@@ -61,7 +76,7 @@ std::vector<TimelineFile> merge(std::vector<Row>& rows) {
     while (true) {
         Row* first = nullptr;
         for (Row& row : rows) {
-            if (row.empty() || (first != nullptr && orderOf(first->front()) <= orderOf(row.front()))) continue;
+            if (row.empty() || (first != nullptr && first->front().order <= row.front().order)) continue;
             first = &row;
         }
         if (first == nullptr) return files;
@@ -77,7 +92,42 @@ std::vector<TimelineFile> merge(std::vector<Row>& rows) {
     }
 }
 
+/// While one comes home, both are there.
+void leaveOutCopies(std::vector<TimelineFile>& files) {
+    std::vector<TimelineFile> others;
+    for (const TimelineFile& file : files) {
+        const bool isTwice = file.isCopy && std::any_of(files.begin(), files.end(), [&](const TimelineFile& other) {
+                                 return file.isCopyOf(other);
+                             });
+        if (!isTwice) others.push_back(file);
+    }
+    files.swap(others);
+}
+
 }  // namespace
+
+/// They hold the same parts, one behind the other.
+bool TimelineFile::isCopyOf(const TimelineFile& original) const {
+    const IndexHead &head = entry->head, &other = original.entry->head;
+    const std::int64_t later = head.beginTime - other.beginTime;
+    if (!isCopy || original.isCopy || later < 0 || entry->endTime() > original.entry->endTime() ||
+        day.source != original.day.source || head.daylightSaving != other.daylightSaving) {
+        return false;
+    }
+    const auto& all = original.entry->items;
+    for (auto first = all.begin(); first != all.end() && first->time <= later; ++first) {
+        auto next = first;
+        const bool isWhole =
+            first->time == later && std::all_of(entry->items.begin(), entry->items.end(), [&](const auto& item) {
+                next = std::find_if(next, all.end(),
+                                    [&](const auto& part) { return part.offset - first->offset >= item.offset; });
+                return next != all.end() && next->offset - first->offset == item.offset &&
+                       next->time - later == item.time;
+            });
+        if (isWhole) return true;
+    }
+    return false;
+}
 
 std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras) {
     std::set<std::string> folders;
@@ -96,7 +146,7 @@ bool RecordTimeline::load() {
     folders_.clear();
     for (const auto& disk : disks_) {
         std::vector<std::string> folders;
-        if (disk->state() == Disk::Failed || !listSources(*disk, cameras_, folders)) continue;
+        if (!disk->isReadable() || !listSources(*disk, cameras_, folders)) continue;
         for (const std::string& folder : folders) {
             std::vector<std::string> days;
             listDays(*disk, folder, time_.firstDay(), time_.lastDay(), days);
@@ -124,7 +174,7 @@ bool RecordTimeline::isGrowingSince(const std::string& first) const {
 std::vector<IndexState> RecordTimeline::indexesOf(const std::string& day) const {
     std::vector<IndexState> indexes;
     for (const auto& [disk, folder] : folders_) {
-        if (disk->state() == Disk::Failed) continue;
+        if (!disk->isReadable()) continue;
         const RecordDay place{disk->root(), folder, day};
         if (!disk->hasIndexes()) {
             indexes.push_back(stateOfPlainDay(*disk, place));
@@ -142,7 +192,7 @@ std::vector<IndexState> RecordTimeline::indexesOf(const std::string& day) const 
 std::vector<TimelineFile> RecordTimeline::allFilesOf(const std::string& day) const {
     std::vector<Row> rows;
     for (const auto& [disk, folder] : folders_) {
-        if (disk->state() == Disk::Failed) continue;
+        if (!disk->isReadable()) continue;
         const RecordDay place{disk->root(), folder, day};
         Row main = readRow(disk, place, IndexKind::Main), repaired = readRow(disk, place, IndexKind::Repaired);
         replace(main, repaired);
@@ -150,7 +200,9 @@ std::vector<TimelineFile> RecordTimeline::allFilesOf(const std::string& day) con
         rows.push_back(std::move(repaired));
         rows.push_back(readRow(disk, place, IndexKind::Backup));
     }
-    return merge(rows);
+    std::vector<TimelineFile> files = merge(rows);
+    leaveOutCopies(files);
+    return files;
 }
 
 /// Where the clock went back, what was recorded next belongs to the time whatever the clock said then, until the end.

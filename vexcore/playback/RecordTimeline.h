@@ -10,6 +10,9 @@
 
 namespace vexcore {
 
+/// So many seconds without a recording are none that anybody sees. More are a gap.
+constexpr std::int64_t SmallestGap = 4;
+
 /// The cameras that were recorded, each at every address that it had.
 std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras);
 
@@ -20,6 +23,8 @@ struct TimelineFile {
     std::shared_ptr<DayIndex> index;
     std::shared_ptr<const IndexEntry> entry;  // a part of what the index holds
     bool goesOn = false;                      // what was recorded just before it belongs to the time, too
+    bool isCopy = false;                      // it has come home from a backup disk
+    std::int64_t order = 0;  // when it began, without the jumps that a clock makes in spring and autumn
 
     std::string path() const { return day.file(entry->head.fileName); }
     /// Whether it is the same recording, maybe as another disk holds it.
@@ -27,6 +32,8 @@ struct TimelineFile {
         return entry->head.fileName == other.entry->head.fileName &&
                entry->head.beginTime == other.entry->head.beginTime;
     }
+    /// Whether it is a copy of the other one or of a part of it. Copies have names of their own.
+    bool isCopyOf(const TimelineFile& original) const;
 };
 
 /// How an index looks from outside. It changes with each change of what it holds.

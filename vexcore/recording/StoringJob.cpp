@@ -22,9 +22,9 @@ constexpr std::int64_t LongestPause = 60 * Second;
 constexpr int HasData = 0xFFFFFD;  // in the log, after a pause
 
 std::unique_ptr<IRecordStorage> makeStorage(TSFrameQueue::Frames frames, RecordDirectories& directories,
-                                            HeldFrames& held) {
+                                            HeldFrames& held, bool takesOver) {
     if (frames == TSFrameQueue::Frames::Pictures) return std::make_unique<SnapshotStorage>(directories);
-    return std::make_unique<RecordStorage>(directories, held);
+    return std::make_unique<RecordStorage>(directories, held, takesOver);
 }
 
 quenor::ModuleLog openLog(const char* name, const RecordInfo& source) {
@@ -41,7 +41,7 @@ StoringJob::StoringJob(const RecordInfo& source, RecordDirectories& directories,
       number_(number),
       directories_(directories),
       source_(source),
-      storage_(makeStorage(queue_->frames(), directories, *this)),
+      storage_(makeStorage(queue_->frames(), directories, *this, number > 0)),
       notices_(notices),
       log_(openLog("RecordService", source)),
       queueLog_(openLog("FrameQueueCache", source)),

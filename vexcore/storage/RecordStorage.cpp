@@ -47,7 +47,8 @@ int RecordStorage::open(const RecordSource& source, bool isBackup) {
     std::replace(source_.deviceIp.begin(), source_.deviceIp.end(), ':', '-');
     if (std::exchange(isBackup_, isBackup) != isBackup) ended_ = std::nullopt;  // it gives no room to this one
     isOpen_ = needsFile_ = true;
-    mayContinue_ = last.deviceId.empty() || last == source_;  // its newest file lies under another address otherwise
+    // Its newest file lies under another address otherwise.
+    mayContinue_ = !isRepeating_ && (last.deviceId.empty() || last == source_);
     return 0;
 }
 
@@ -124,6 +125,7 @@ int RecordStorage::store(const RecordBlock& block) {
     const std::int64_t begin = quenor::Clock::steady();
     const int result = writer_->write(block.packets, stretch);
     const std::int64_t duration = quenor::Clock::steady() - begin;
+    isRepeating_ = result != 0 && result != Result::RecordFileFull && result != Result::RecordTimeWentBack;
     if (result == 0) directory_->countWritten(size, duration);
     if (duration > LongWrite) logSlowWrite(writer_->place(), result, size, duration);
     if (std::exchange(lastResult_, result) != result) logFailure(writer_->place(), result);

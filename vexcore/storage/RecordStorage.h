@@ -21,7 +21,9 @@ public:
 /// Stores what one camera sends, in as many files as it takes. One thread writes; `close` may come from another.
 class RecordStorage : public IRecordStorage {
 public:
-    RecordStorage(RecordDirectories& directories, HeldFrames& held) : directories_(directories), held_(held) {}
+    /// Who takes over from somebody that waits for a disk begins with what that one may still store, too.
+    RecordStorage(RecordDirectories& directories, HeldFrames& held, bool takesOver = false)
+        : directories_(directories), held_(held), isRepeating_(takesOver) {}
     ~RecordStorage() override { close(); }
 
     /// Colons in the address become hyphens, as in the names of files.
@@ -44,6 +46,7 @@ private:
     bool isBackup_ = false;
     bool needsFile_ = true;    // and only a key picture may begin it
     bool mayContinue_ = true;  // the last file, when it is the first one since the storage was opened
+    bool isRepeating_;         // that may hold what comes next already
     std::shared_ptr<RecordDirectory> directory_;
     std::shared_ptr<RecordWriter> writer_;
     std::optional<OldRecord> ended_;  // in that directory, until another file has begun

@@ -4,10 +4,14 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "base/Settings.h"
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
+#include "tests/OwnNamespace.h"
 #include "tests/vexcore/storage/TestRecorder.h"
+#include "vexcore/Results.h"
+#include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/playback/RecordSearch.h"
 
 using namespace vexcore;
@@ -24,6 +28,29 @@ int playToEnd(RecordPlayback& playback, std::string* played = nullptr) {
         if (played != nullptr) played->append(piece.data(), count);
     }
     return count;
+}
+
+using Seconds = std::vector<TestCamera::Second>;
+
+/// Adds a file to what a disk has.
+void recordFile(const std::shared_ptr<Disk>& disk, int number, const Seconds& seconds, bool isSummer = false) {
+    const std::int64_t begin = seconds[0].stretch.time;
+    const std::string source = sourceFolderName(Gate);
+    RecordPlace place{disk, {disk->root(), source, dayName(begin)}, {}, 8 << 20, true, {}};
+    place.head.fileName = recordFileName(source, begin, number);
+    place.head.beginTime = begin;
+    place.head.daylightSaving = isSummer;
+    ASSERT_TRUE(disk->check() == Disk::Usable && disk->makeFolder(place.day.folder()));
+    ASSERT_TRUE(disk->clear(place.path(), place.sizeLimit) && DayIndex::of(disk, place.day)->create());
+    RecordWriter writer(place);
+    ASSERT_EQ(writer.open(), 0);
+    for (const auto& second : seconds) ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+}
+
+std::string packetsOf(const Seconds& seconds) {
+    std::string packets;
+    for (const auto& second : seconds) packets += second.packets;
+    return packets;
 }
 
 }  // namespace
@@ -158,7 +185,6 @@ TEST(RecordPlayback, LetsTheRecordingGoOnInTheFileThatItFollows) {
 }
 
 TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
-    using Seconds = std::vector<TestCamera::Second>;
     TestCamera camera(Noon), other(Noon + 2);
     const Seconds seconds{camera.next(), camera.next(), camera.next(), camera.next()};
     const TestCamera::Second lookalike = other.next();  // as large, in the same second
@@ -182,17 +208,120 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
             const std::string root = folder / std::to_string(disks.size());
             std::filesystem::create_directories(root);
             disks.push_back(std::make_shared<LocalDisk>(root));
-            const std::int64_t begin = file[0].stretch.time;
-            const std::string source = sourceFolderName(Gate);
-            RecordPlace place{disks.back(), {root, source, dayName(begin)}, {}, 8 << 20, true, {}};
-            place.head.fileName = recordFileName(source, begin, static_cast<int>(disks.size()));
-            place.head.beginTime = begin;
-            ASSERT_TRUE(disks.back()->check() == Disk::Usable && disks.back()->makeFolder(place.day.folder()));
-            ASSERT_TRUE(disks.back()->clear(place.path(), 0) && DayIndex::of(place.disk, place.day)->create());
-            RecordWriter writer(place);
-            ASSERT_EQ(writer.open(), 0);
-            for (const auto& second : file) ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+            recordFile(disks.back(), static_cast<int>(disks.size()), file);
         }
         EXPECT_EQ(play(disks, Gate, {Noon}).size(), c.played * lookalike.packets.size()) << c.what;
     }
+}
+
+/// What begins without a key picture was once recorded without the mark of summer time.
+TEST(RecordPlayback, KnowsSummerTimeByTheNeighbouringFiles) {
+    const TempFolder folder;
+    Disks disks;
+    for (const char* name : {"a", "b"}) {
+        std::filesystem::create_directories(folder / name);
+        disks.push_back(std::make_shared<LocalDisk>(folder / name));
+    }
+    TestCamera camera(Noon);
+    Seconds all;
+    for (const bool isKey : {true, false, false, true, false, false}) {
+        Seconds file{camera.next(), camera.next()};
+        file[0].stretch.isKey = isKey;
+        const auto number = static_cast<int>(all.size() / 2);
+        recordFile(disks[number % 2], number, file, isKey);
+        all.insert(all.end(), file.begin(), file.end());
+    }
+    EXPECT_TRUE(play(disks, Gate, {Noon}) == packetsOf(all));
+}
+
+TEST(RecordPlayback, ShowsNothingOfATimeBeforeAGap) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    // A camera with a key picture every four seconds, recorded for two alarms into one file.
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (const int begin : {0, 60}) {
+        camera.setTime(Noon + begin);
+        for (int i = 0; i < 12; ++i) {
+            seconds.push_back(camera.next());
+            seconds.back().stretch.isKey = i % 4 == 0;
+        }
+    }
+    recordFile(disk, 0, seconds);
+    const struct {
+        int begin, end;  // 0 is none
+        int result, first;
+    } cases[] = {
+        {6, 0, 0, 4},   {10, 0, 0, 8},     {12, 0, 0, 12},    {30, 0, 0, 12},   {30, 61, 0, 12},
+        {67, 0, 0, 16}, {13, 59, -728, 0}, {30, 60, -728, 0}, {72, 0, -728, 0},
+    };
+    for (const auto& c : cases) {
+        const TimeSpan time{Noon + c.begin, c.end == 0 ? std::nullopt : std::optional(Noon + c.end)};
+        RecordPlayback playback, other;
+        EXPECT_EQ(playback.open({disk}, Gate, time), c.result) << c.begin;
+        ASSERT_EQ(other.open({disk}, Gate, {Noon, time.end}), 0);
+        EXPECT_EQ(other.locateTime(time.begin), c.result) << c.begin;
+        if (c.result != 0) continue;
+        for (RecordPlayback* each : {&playback, &other}) {
+            std::string played(seconds[c.first].packets.size(), '\0');
+            EXPECT_EQ(each->read(played.data(), static_cast<int>(played.size())), played.size());
+            EXPECT_TRUE(played == seconds[c.first].packets) << c.begin;
+        }
+    }
+    // Backwards it goes on before the gap.
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open({disk}, Gate, {Noon, Noon + 50}), 0);
+    EXPECT_EQ(playback.locatePreviousKey(Noon + 30), 0);
+    std::string played;
+    EXPECT_EQ(playToEnd(playback, &played), 0);
+    EXPECT_TRUE(played == packetsOf({seconds.begin() + 8, seconds.begin() + 12}));
+}
+
+TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
+    if (!quenor::isInNamespace("mkdir $TMPDIR/disk $TMPDIR/copy\nmount -t tmpfs none $TMPDIR/disk\n")) return;
+    const std::string top = std::filesystem::temp_directory_path(), root = top + "/disk";
+    quenor::Settings::instance().programFolder = top;
+    const auto disk = std::make_shared<LocalDisk>(root);
+    TestCamera camera(Noon);
+    const Seconds seconds{camera.next(), camera.next(), camera.next()};
+    recordFile(disk, 0, seconds);
+    std::filesystem::copy(root, top + "/copy", std::filesystem::copy_options::recursive);
+    const auto resultOfAll = [&] {
+        std::vector<RecordFindings> found;
+        const int result = searchRecords({disk}, {}, found);
+        RecordPlayback playback;
+        EXPECT_EQ(playback.open({disk}, Gate, {Noon}), result);
+        std::string played;
+        if (result != 0) return result;
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_TRUE(played == packetsOf(seconds) && found.size() == 1 && found[0].segments.size() == 1);
+        return result;
+    };
+    {
+        // After an error it takes nothing any more, and whoever tries that takes it from nobody else.
+        const quenor::DiskFault refusing(root, quenor::DiskFault::ReadOnly);
+        EXPECT_NE(setRecordsLocked({disk}, Gate, {Noon}, true), 0);
+        EXPECT_EQ(disk->state(), Disk::Failed);
+        EXPECT_EQ(resultOfAll(), 0);
+        EXPECT_EQ(disk->check(), Disk::Failed);
+        EXPECT_EQ(resultOfAll(), 0);
+    }
+    EXPECT_EQ(disk->check(), Disk::Usable);
+    ASSERT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", root}), 0);
+    EXPECT_EQ(disk->check(), Disk::Failed);
+    EXPECT_EQ(resultOfAll(), 0);
+
+    // Without its disk the place is empty, unless recordings lie there, too.
+    ASSERT_EQ(quenor::runProgram("umount", {root}), 0);
+    EXPECT_EQ(disk->check(), Disk::Failed);
+    EXPECT_EQ(resultOfAll(), Result::RecordDiskUnknown);
+    std::filesystem::create_directories(root + "/record/empty");
+    EXPECT_EQ(resultOfAll(), Result::RecordDiskUnknown);
+    std::filesystem::copy(top + "/copy", root, std::filesystem::copy_options::recursive);
+    for (const auto& each : {disk, std::make_shared<LocalDisk>(root)}) {
+        EXPECT_EQ(each->check(), Disk::Failed);
+        EXPECT_EQ(searchRecords({each}, {}, *std::make_unique<std::vector<RecordFindings>>()), 0);
+        EXPECT_FALSE(each->open(root + "/record/new", FileUse::Append));
+    }
+    EXPECT_EQ(resultOfAll(), 0);
 }

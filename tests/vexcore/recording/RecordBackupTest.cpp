@@ -67,7 +67,7 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     RecordBackup backup(recorder_->directories, Gate);
     int pieces = 0;
     EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), Result::RecordNotReady);
-    EXPECT_TRUE(play(recorder_->disks, Gate, {Noon}).size() >= recorder_->recorded.size());
+    EXPECT_TRUE(play(recorder_->disks, Gate, {Noon}) == recorder_->recorded) << "each picture once";
 
     int result = 0, files = 0;
     while (result == 0) result = backup.copyNext([&] { return ++pieces > 0; }), ++files;
@@ -84,6 +84,21 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     for (const IndexItem& item : copies->at(0).items) locked.push_back(item.isLocked);
     EXPECT_THAT(locked, ElementsAre(false, false, false, true, true)) << "evidence stays evidence";
     EXPECT_EQ(recorder_->disks[0]->presenceOf(day.lockMark()), Disk::Presence::Yes);
+}
+
+TEST_F(RecordBackupTest, IsPlayedAsAWholeMeanwhile) {
+    RecordBackup backup(recorder_->directories, Gate);
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open(recorder_->disks, Gate, {Noon}), 0);
+    std::string played;
+    std::vector<char> piece(20'000);
+    for (int count, turn = 0; (count = playback.read(piece.data(), static_cast<int>(piece.size()))) > 0; ++turn) {
+        played.append(piece.data(), count);
+        // Now and then it breaks off.
+        int pieces = 0;
+        while (backup.copyNext([&] { return ++pieces % 13 != turn; }) == 0) continue;
+    }
+    EXPECT_TRUE(played == recorder_->recorded);
 }
 
 TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {

@@ -425,10 +425,7 @@ TEST(RecordService, LosesNothingWhenDisksAnswerLate) {
     }
     camera.service.reset();
     disks.threads.reset();
-    std::vector<int> recorded = disks.recorded(camera.source);
-    std::sort(recorded.begin(), recorded.end());
-    recorded.erase(std::unique(recorded.begin(), recorded.end()), recorded.end());
-    EXPECT_EQ(recorded, range(0, 150 * 25));
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 150 * 25));
 }
 
 TEST(RecordService, RaisesAnAlarmWhenADiskIsTooSlow) {
