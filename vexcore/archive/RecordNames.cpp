@@ -61,7 +61,8 @@ std::optional<RecordSource> parseClearedFolder(const std::string& name) {
 }
 
 std::string dayName(std::int64_t time) {
-    const std::string digits = quenor::secondsToString(static_cast<std::uint32_t>(time));
+    const auto seconds = static_cast<std::uint32_t>(std::clamp<std::int64_t>(time, 0, UINT32_MAX));
+    const std::string digits = quenor::secondsToString(seconds);
     return digits.substr(0, 4) + "-" + digits.substr(4, 2) + "-" + digits.substr(6, 2);
 }
 

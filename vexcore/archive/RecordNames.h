@@ -33,7 +33,7 @@ std::optional<RecordSource> parseSourceFolder(const std::string& name);
 /// Reads the name of a folder that was cleared. When another one waits to be emptied, it ends in "_move_move".
 std::optional<RecordSource> parseClearedFolder(const std::string& name);
 
-/// As in "2024-01-31".
+/// As in "2024-01-31". Times end in 2106.
 std::string dayName(std::int64_t time);
 /// The time when that day began.
 std::optional<std::int64_t> parseDayName(const std::string& name);

@@ -1,6 +1,7 @@
 #include "vexcore/archive/RecordRepair.h"
 
 #include <algorithm>
+#include <mutex>
 #include <set>
 
 #include "vexcore/archive/RecordStream.h"
@@ -113,10 +114,7 @@ private:
         auto next = missing.begin();
         const auto addMissing = [&](std::int64_t before) {
             for (; next != missing.end() && next->first < before; ++next) {
-                IndexHead head;
-                head.fileName = next->second;
-                head.beginTime = next->first;
-                if (!addFromStream(fresh, head, wasLocked_)) return false;
+                if (!addFromStream(fresh, headFromName(next->second, next->first), wasLocked_)) return false;
             }
             return true;
         };
@@ -169,11 +167,41 @@ private:
     bool lastIsWhole_ = false;
 };
 
+/// One repairs a day at a time: the recorder does, and whoever deletes something.
+class Turn {
+public:
+    explicit Turn(std::string day) : day_(std::move(day)) {
+        const std::lock_guard guard(mutex());
+        isMine_ = days().insert(day_).second;
+    }
+    ~Turn() {
+        const std::lock_guard guard(mutex());
+        if (isMine_) days().erase(day_);
+    }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+    bool isMine() const { return isMine_; }
+
+private:
+    static std::mutex& mutex() {
+        static std::mutex mutex;
+        return mutex;
+    }
+    static std::set<std::string>& days() {
+        static auto& days = *new std::set<std::string>;  // never destroyed: cameras are recorded until the very end
+        return days;
+    }
+
+    const std::string day_;
+    bool isMine_ = false;
+};
+
 }  // namespace
 
 bool repairDay(const std::shared_ptr<Disk>& disk, const RecordDay& day,
                const std::function<void(const std::string&)>& giveBack) {
-    return DayRepair(disk, day, giveBack).run();
+    const Turn turn(day.folder());
+    return turn.isMine() && DayRepair(disk, day, giveBack).run();
 }
 
 }  // namespace vexcore

@@ -6,6 +6,7 @@
 #include "vexcore/Results.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/RecordPool.h"
+#include "vexcore/archive/RecordRepair.h"
 
 namespace vexcore {
 namespace {
@@ -42,25 +43,72 @@ bool isAnyLocked(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
     return false;
 }
 
+/// Whoever locks something has the mark open until its index tells of it. It stays as long.
+void removeStaleMark(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+    if (isAnyLocked(disk, day) || !disk->remove(day.lockMark())) return;
+    // A recording may just have ended with something locked.
+    if (isAnyLocked(disk, day)) disk->open(day.lockMark(), FileUse::Append);
+}
+
 bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const TimeSpan& time, bool locked, int& count) {
-    // The mark is there before anything is locked, and until nothing is any more.
-    if (locked && disk->open(day.lockMark(), FileUse::Append) == nullptr) return false;
+    auto mark = locked ? disk->open(day.lockMark(), FileUse::Append) : nullptr;
+    if (locked && mark == nullptr) return false;
     bool done = true;
     for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk, day, kind);
         if (disk->presenceOf(index->path()) != Disk::Presence::No) done &= index->setLocked(time, locked, count);
     }
-    if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
+    mark = nullptr;
+    removeStaleMark(disk, day);
     return done;
+}
+
+/// The recordings of a day that no index tells of.
+std::vector<IndexEntry> findStrays(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+    std::set<std::string> known;
+    for (const IndexKind kind : AllIndexes) {
+        const auto entries = DayIndex::of(disk, day, kind)->read();
+        if (entries == nullptr) continue;
+        for (const IndexEntry& entry : *entries) known.insert(entry.head.fileName);
+    }
+    std::vector<quenor::FolderEntry> files;
+    disk->list(day.folder(), files);
+    std::vector<IndexEntry> strays;
+    for (const auto& file : files) {
+        const auto name = known.contains(file.name) ? std::nullopt : parseRecordFileName(file.name, day.source);
+        if (name) strays.push_back({.head = headFromName(file.name, name->beginTime), .items = {}, .checks = {}});
+    }
+    return strays;
+}
+
+bool isUsed(Disk& disk, const RecordDay& day) {
+    std::vector<quenor::FolderEntry> files;
+    disk.list(day.folder(), files);
+    return std::any_of(files.begin(), files.end(), [&](const auto& file) {
+        return isRecordFile(file.name) && disk.open(day.file(file.name), FileUse::Alone) == nullptr;
+    });
+}
+
+/// Brings a damaged index in order, so that it tells what there is. Not while somebody records into that day.
+void repairIndex(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+    const auto index = DayIndex::of(disk, day);
+    const auto entries = index->read();
+    const bool isBroken = entries != nullptr && std::any_of(entries->begin(), entries->end(),
+                                                            [](const IndexEntry& entry) { return entry.isBroken; });
+    if (!isBroken && index->health() != DayIndex::Health::Damaged && findStrays(disk, day).empty()) return;
+    if (isUsed(*disk, day)) return;
+    repairDay(disk, day, [&](const std::string& name) { RecordPool::discard(*disk, day.file(name)); });
 }
 
 /// Deletes those of a day's files that `isWanted` names, locked ones too.
 template <typename Choice>
 bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice isWanted) {
+    repairIndex(disk, day);
     bool done = true;
     for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk, day, kind);
         const auto entries = index->read();
+        if (entries == nullptr) done &= disk->presenceOf(index->path()) == Disk::Presence::No;
         if (entries == nullptr) continue;
         for (const IndexEntry& entry : *entries) {
             if (!isWanted(entry)) continue;
@@ -69,8 +117,9 @@ bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice 
             done &= gone && index->erase(entry.head.fileName);
         }
     }
-    if (!isAnyLocked(disk, day)) disk->remove(day.lockMark());
-    return done;
+    removeStaleMark(disk, day);
+    const auto strays = findStrays(disk, day);
+    return done && std::none_of(strays.begin(), strays.end(), isWanted);
 }
 
 /// False for one that isn't there, is locked or in use.
@@ -91,15 +140,9 @@ bool deleteUnlocked(const std::shared_ptr<Disk>& disk, const RecordDay& day, con
 bool isUsed(Disk& disk, const std::string& folder) {
     std::vector<std::string> days;
     listDays(disk, folder, "", "", days);
-    for (const std::string& name : days) {
-        const RecordDay day{disk.root(), folder, name};
-        std::vector<quenor::FolderEntry> files;
-        disk.list(day.folder(), files);
-        for (const auto& file : files) {
-            if (isRecordFile(file.name) && disk.open(day.file(file.name), FileUse::Alone) == nullptr) return true;
-        }
-    }
-    return false;
+    return std::any_of(days.begin(), days.end(), [&](const std::string& day) {
+        return isUsed(disk, RecordDay{disk.root(), folder, day});
+    });
 }
 
 }  // namespace

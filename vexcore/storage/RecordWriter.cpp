@@ -10,7 +10,8 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t FlushInterval = 60 * quenor::Second;
-constexpr std::int64_t Jitter = 3;  // seconds that a camera's time may go back within a file
+constexpr std::int64_t Jitter = 3;         // seconds that a camera's time may go back within a file
+constexpr std::int64_t LongestPause = 14;  // seconds without a picture, where no index tells of them
 
 }  // namespace
 
@@ -42,6 +43,8 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     const auto size = static_cast<std::int64_t>(packets.size());
     // Without an index, playback begins at the file's begin: it ends where a picture can be decoded alone.
     if (length_ + size >= place_.sizeLimit && (place_.hasIndex || stretch.isKey)) return Result::RecordFileFull;
+    const bool isBehindGap = length_ > 0 && stretch.isKey && stretch.time - Jitter > earliest_ + LongestPause;
+    if (!place_.hasIndex && isBehindGap) return Result::RecordFileFull;
     if (stretch.isVideo && stretch.time < earliest_) return Result::RecordTimeWentBack;
     // The mark first: what is locked without it, another recorder may take for unlocked.
     if (stretch.isLocked && !markDay())
@@ -69,9 +72,11 @@ bool RecordWriter::canOpenFiles() const {
            place_.disk->presenceOf(place_.path()) == Disk::Presence::No || place_.disk->state() == Disk::Failed;
 }
 
+/// As long as it's open nobody removes it: the index tells of what is locked some seconds later.
 bool RecordWriter::markDay() {
-    if (!isDayMarked_) isDayMarked_ = place_.disk->open(place_.day.lockMark(), FileUse::Append) != nullptr;
-    return isDayMarked_;
+    for (int i = 0; i < 2 && dayMark_ == nullptr; ++i)  // somebody may just be removing it
+        dayMark_ = place_.disk->open(place_.day.lockMark(), FileUse::Append);
+    return dayMark_ != nullptr;
 }
 
 bool RecordWriter::close() {
@@ -80,6 +85,7 @@ bool RecordWriter::close() {
     const bool isIndexed = !index_ || index_->finishItem();
     const bool isSafe = flush() && isIndexed;
     file_ = nullptr;
+    dayMark_ = nullptr;
     return isSafe;
 }
 

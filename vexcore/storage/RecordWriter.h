@@ -57,7 +57,7 @@ private:
     std::int64_t length_ = 0;
     std::int64_t earliest_ = 0;  // a picture that is older needs another file
     std::int64_t nextFlush_ = 0;
-    bool isDayMarked_ = false;
+    std::unique_ptr<DiskFile> dayMark_;  // of a day with something locked
     std::atomic<bool> isSafeAtOnce_{false};
 };
 

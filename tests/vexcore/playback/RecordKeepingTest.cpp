@@ -89,3 +89,47 @@ TEST_F(RecordKeepingTest, LooksAfterDaysByHand) {
     EXPECT_TRUE(deleteIndexes(disks_, {}, "2024-01-01"));
     EXPECT_FALSE(std::filesystem::exists(day_.index()));
 }
+
+/// The index tells of what is recorded some seconds later, and a damaged one tells nothing.
+TEST_F(RecordKeepingTest, LeavesTheMarkToWhoRecordsEvidence) {
+    const auto isMarked = [&] { return std::filesystem::exists(day_.lockMark()); };
+    ASSERT_EQ(recorder_.storage.open(Gate, false), 0);
+    recorder_.camera.setTime(Noon + 8000);
+    recorder_.isLocked = true;
+    ASSERT_EQ(recorder_.record(1), 0);
+    ASSERT_TRUE(isMarked());
+    EXPECT_EQ(setRecordsLocked(disks_, Gate, {Noon, Noon + 3600}, false), 0);
+    EXPECT_TRUE(isMarked());
+    EXPECT_EQ(deleteRecords(disks_, Gate, {Noon, Noon + 10}), 0);
+    EXPECT_TRUE(isMarked());
+    recorder_.storage.close();
+    EXPECT_EQ(setRecordsLocked(disks_, Gate, {Noon, Noon + 3700}, false), 0);
+    EXPECT_TRUE(isMarked());
+    EXPECT_EQ(setRecordsLocked(disks_, Gate, {Noon, UINT32_MAX}, false), 0);
+    EXPECT_FALSE(isMarked());
+    EXPECT_EQ(setRecordsLocked(disks_, Gate, {Noon, UINT32_MAX}, true), 0);
+    EXPECT_TRUE(isMarked());
+}
+
+TEST_F(RecordKeepingTest, SaysWhatItCouldNotDelete) {
+    const TimeSpan first{Noon, Noon + 10}, all{Noon, Noon + 86'000};
+    const auto damage = [&] { std::ofstream(day_.index(), std::ios::in) << std::string(1000, 'x'); };
+    const std::string name = names()[0], last = names()[3];
+    damage();
+    auto recorded = disks_[0]->open(day_.file(last), FileUse::Record);
+    EXPECT_NE(deleteRecords(disks_, Gate, first), 0) << "somebody records into that day";
+    EXPECT_TRUE(std::filesystem::exists(day_.file(name)));
+    recorded = nullptr;
+    EXPECT_EQ(deleteRecords(disks_, Gate, first), 0);
+    EXPECT_FALSE(std::filesystem::exists(day_.file(name)));
+    EXPECT_EQ(names().size(), 3);
+
+    std::filesystem::remove(day_.index());
+    recorded = disks_[0]->open(day_.file(last), FileUse::Record);
+    EXPECT_NE(deleteRecords(disks_, Gate, all), 0);
+    recorded = nullptr;
+    EXPECT_EQ(deleteRecords(disks_, Gate, all), 0);
+    EXPECT_FALSE(std::filesystem::exists(day_.file(last)));
+    std::filesystem::remove(day_.index());
+    EXPECT_EQ(deleteRecords(disks_, Gate, all), 0) << "there is nothing";
+}

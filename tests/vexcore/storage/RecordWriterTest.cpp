@@ -52,6 +52,21 @@ TEST_F(RecordWriterTest, WritesWhatOthersRead) {
     EXPECT_TRUE(list.ends_with(" 20 0\n")) << list;
 }
 
+/// Where no index tells of a gap, a file that had one would count as recorded all the time.
+TEST_F(RecordWriterTest, EndsAFileWithoutIndexAtAGap) {
+    RecordPlace plain = place(Noon);
+    plain.hasIndex = false;
+    RecordWriter writer(plain);
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 10), 0);
+    camera_.setTime(Noon + 9 + 14);
+    EXPECT_EQ(record(writer, 1), 0);
+    camera_.setTime(Noon + 23 + 15);
+    EXPECT_EQ(record(writer, 1), Result::RecordFileFull);
+    writer.close();
+    EXPECT_TRUE(disk_->remove(plain.path()));
+}
+
 TEST_F(RecordWriterTest, RefusesWhatNeedsAnotherFile) {
     RecordPlace small = prepared(Noon);
     small.sizeLimit = 100'000;
