@@ -8,6 +8,7 @@
 #include "vexcore/CameraInfo.h"
 #include "vexcore/RecordDirInfo.h"
 #include "vexcore/RecordDirSpaceInfo.h"
+#include "vexcore/RecordFileEx.h"
 #include "vexcore/RecordInfo.h"
 #include "vexcore/RecordQueryCondition.h"
 #include "vexcore/RecordQueryResult.h"
@@ -64,6 +65,8 @@ public:
     static int queryEx(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
     /// Only what lies on servers, which have no index. The list is emptied first.
     static int queryWithoutIndex(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
+    /// The files there that begin in some time, whose names open() takes. They are added.
+    static int queryWithoutIndex(const RecordQueryCondition& condition, std::vector<RecordFileEx>& files);
     /// Days as "2024-01-31".
     static int queryRecordDays(const RecordInfo& record, std::set<std::string>& days);
     static int queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days);

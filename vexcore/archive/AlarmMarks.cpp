@@ -42,11 +42,13 @@ void AlarmMarks::add(int majorType, int minorType) {
     for (int i = 0; i < 2; ++i) {
         if (majors()[i].type == majorType) minors_[i] |= minorBit(majors()[i], minorType);
     }
+    isOther_ = reasons_ == 0 && minors_[0] == 0 && minors_[1] == 0;
 }
 
 void AlarmMarks::add(const AlarmMarks& others) {
     reasons_ |= others.reasons_;
     for (int i = 0; i < 2; ++i) minors_[i] |= others.minors_[i];
+    isOther_ |= others.isOther_;
 }
 
 bool AlarmMarks::contains(int majorType, int minorType) const {
@@ -64,7 +66,7 @@ bool AlarmMarks::containsAny(const std::vector<std::pair<int, int>>& alarms) con
 std::uint8_t AlarmMarks::typeByte() const {
     std::uint8_t byte = reasons_;
     for (int i = 0; i < 2; ++i) byte |= minors_[i] != 0 ? majors()[i].bit : 0;
-    return byte == 0 ? 1 : byte;
+    return byte == 0 && !isOther_ ? 1 : byte;
 }
 
 std::string AlarmMarks::blocks() const {
@@ -82,6 +84,7 @@ int AlarmMarks::blockCount(std::uint8_t typeByte) { return std::popcount(static_
 bool AlarmMarks::parse(std::uint8_t typeByte, const std::uint8_t* blocks) {
     *this = {};
     reasons_ = typeByte & 3;
+    isOther_ = typeByte == 0;
     if (blockCount(typeByte) == 0) return true;  // nearly all items of an index
     std::uint32_t bits[8] = {};
     for (int i = 2; i < 8; ++i) {

@@ -12,7 +12,7 @@ namespace vexcore {
 /// reasons to record that are no alarms: (0, 0) by plan and (0, 1) by hand.
 class AlarmMarks {
 public:
-    /// Alarms that an index doesn't know are left out.
+    /// Of alarms that an index doesn't know, it only tells that it wasn't recorded by plan.
     void add(int majorType, int minorType);
     void add(const AlarmMarks& others);
     bool contains(int majorType, int minorType) const;
@@ -29,6 +29,7 @@ public:
 
 private:
     std::uint8_t reasons_ = 0;
+    bool isOther_ = false;              // there were alarms, and none that an index knows
     std::uint32_t minors_[2] = {0, 0};  // of major types 1 and 6
 };
 

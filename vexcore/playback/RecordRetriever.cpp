@@ -8,6 +8,7 @@
 #include "base/time/DateTime.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/RecordConversion.h"
 #include "vexcore/archive/RecordPool.h"
 #include "vexcore/disks/DiskMaker.h"
@@ -162,6 +163,27 @@ int search(const Disks& disks, const RecordQuery& query, std::vector<RecordQuery
     return result;
 }
 
+RecordFileEx fileOf(const RecordFileName& name, const std::string& text, const RecordDirInfo& directory) {
+    RecordFileEx file;
+    file.setDeviceId(name.source.deviceId.c_str());
+    file.setDeviceIP(name.source.deviceIp.c_str());
+    file.setCameraId(name.source.camera);
+    file.setRecordFileBeginTime(static_cast<std::uint32_t>(name.beginTime));
+    file.setStructRecordFileBeginTime(calendarOf(name.beginTime));
+    file.setRecordFileName(text.c_str());
+    file.setRecordDirInfo(directory);
+    return file;
+}
+
+/// How many recordings a disk holds. Where none is prepared, as on a copy of another disk, they are counted.
+int countRecordings(const Place& place) {
+    std::vector<quenor::FolderEntry> prepared;
+    place.disk->list(RecordDay::recordFolder(place.disk->root()) + "/empty", prepared);
+    if (prepared.empty()) return countFiles(*place.disk).value_or(0);
+    RecordPool pool(place.disk, place.settings.fileSize, "");
+    return pool.load() ? std::max(pool.madeCount() - pool.freeCount() - 1, 0) : 0;
+}
+
 }  // namespace
 
 struct RecordRetriever::State {
@@ -262,6 +284,28 @@ int RecordRetriever::queryWithoutIndex(const RecordQueryCondition& condition, st
     return search(plain(), queryOf(condition), results);
 }
 
+int RecordRetriever::queryWithoutIndex(const RecordQueryCondition& condition, std::vector<RecordFileEx>& files) {
+    const RecordQuery query = queryOf(condition);
+    int result = Result::RecordNoRoot;
+    for (const Place& place : Directories::getInstance()->all()) {
+        if (place.disk == nullptr || place.disk->hasIndexes()) continue;
+        if (result != 0) result = place.disk->isReadable() ? 0 : Result::RecordDiskUnknown;
+        const auto addDay = [&](const RecordDay& day) {
+            std::vector<quenor::FolderEntry> found;
+            place.disk->list(day.folder(), found);
+            for (const auto& entry : found) {
+                const auto name = parseRecordFileName(entry.name, day.source);
+                if (name && query.time.holds(name->beginTime, name->beginTime))
+                    files.push_back(fileOf(*name, entry.name, place.info));
+            }
+            return true;
+        };
+        if (place.disk->isReadable())
+            forEachDay(*place.disk, query.cameras, dayName(query.time.begin), query.time.lastDay(), addDay);
+    }
+    return logFailure("queryWithoutIndex", result);
+}
+
 int RecordRetriever::queryRecordDays(const RecordInfo& record, std::set<std::string>& days) {
     days.clear();
     return logFailure("queryRecordDays", searchDays(all(), camerasOf(sourceOf(record)), timeOf(record), days));
@@ -269,7 +313,9 @@ int RecordRetriever::queryRecordDays(const RecordInfo& record, std::set<std::str
 
 int RecordRetriever::queryRecordDays(const std::vector<RecordInfo>& records, std::set<std::string>& days) {
     days.clear();
-    const auto isNobody = [](const RecordInfo& record) { return *record.getDeviceId() == '\0'; };
+    const auto isNobody = [](const RecordInfo& record) {
+        return *record.getDeviceId() == '\0' || record.getCameraId() == 0;
+    };
     if (records.empty() || std::any_of(records.begin(), records.end(), isNobody)) return Result::InvalidDevice;
     int result = 0;
     for (const RecordInfo& record : records) {
@@ -328,10 +374,7 @@ void RecordRetriever::getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>&
         if (place.disk != nullptr && place.disk->space(space)) {
             next.setTotalSpace(space.total);
             next.setFreeSpace(space.free);
-            RecordPool pool(place.disk, place.settings.fileSize, "");
-            if (place.settings.kind != DiskKind::Ftp && pool.load()) {
-                next.setRecordFileSize(std::max(pool.madeCount() - pool.freeCount() - 1, 0) * place.settings.fileSize);
-            }
+            if (place.disk->hasIndexes()) next.setRecordFileSize(countRecordings(place) * place.settings.fileSize);
         }
         spaces.push_back(next);
     }

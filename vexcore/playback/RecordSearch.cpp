@@ -13,15 +13,8 @@ namespace {
 using quenor::SecondsPerDay;
 constexpr std::int64_t ShortPause = 20;  // seconds without an alarm that belong to the alarms around them
 
-Disks usable(const Disks& disks) {
-    Disks found;
-    std::copy_if(disks.begin(), disks.end(), std::back_inserter(found),
-                 [](const auto& disk) { return disk->state() != Disk::Failed; });
-    return found;
-}
-
 int checkDisks(const Disks& disks, Disks& left) {
-    left = usable(disks);
+    left = readableOf(disks);
     return disks.empty() ? Result::RecordNoRoot : left.empty() ? Result::RecordDiskUnknown : 0;
 }
 
@@ -33,6 +26,22 @@ public:
 
     void add(RecordSegment next) {
         if ((query_.onlyAlarms && !next.isAlarm) || (query_.onlyLocked && !next.isLocked) || !clip(next)) return;
+        const std::int64_t longest = query_.interval + 10;
+        while (query_.interval > 0) {
+            const bool goesOn = !segments_.empty() && joins(segments_.back(), next);
+            const std::int64_t limit = (goesOn ? segments_.back().begin : next.begin) + longest;
+            if (next.end <= limit) break;
+            RecordSegment first = next;
+            cut(first, next.begin, limit);
+            next.size -= first.size;
+            next.begin = limit;
+            append(first);
+        }
+        append(next);
+    }
+
+private:
+    void append(const RecordSegment& next) {
         if (segments_.empty() || !joins(segments_.back(), next)) {
             segments_.push_back(next);
             return;
@@ -41,23 +50,26 @@ public:
         segments_.back().size += next.size;
     }
 
-private:
-    /// The size of what is left is its share, about.
     bool clip(RecordSegment& segment) const {
         const TimeSpan& time = query_.time;
         if (!time.touches(segment.begin, segment.end)) return false;
-        const std::int64_t length = segment.end - segment.begin;
-        segment.begin = std::max(segment.begin, time.begin);
-        segment.end = std::min(segment.end, time.end.value_or(segment.end));
-        const double share = length == 0 ? 1 : static_cast<double>(segment.end - segment.begin) / length;
-        if (share < 1) segment.size = static_cast<std::int64_t>(segment.size * share);
+        cut(segment, std::max(segment.begin, time.begin), std::min(segment.end, time.end.value_or(segment.end)));
         return true;
+    }
+
+    /// The size of what is left is its share, about.
+    static void cut(RecordSegment& segment, std::int64_t begin, std::int64_t end) {
+        const std::int64_t length = segment.end - segment.begin;
+        segment.begin = begin;
+        segment.end = end;
+        const double share = length == 0 ? 1 : static_cast<double>(end - begin) / length;
+        if (share < 1) segment.size = static_cast<std::int64_t>(segment.size * share);
     }
 
     bool joins(const RecordSegment& last, const RecordSegment& next) const {
         const std::int64_t gap = next.begin - last.end;
         if (gap > precision_ || last.encoderType != next.encoderType || last.isLocked != next.isLocked) return false;
-        if (query_.interval != 0 && std::max(last.end, next.end) - last.begin > query_.interval + 10) return false;
+        if (query_.interval > 0 && next.begin - last.begin >= query_.interval + 10) return false;
         const bool isPause = last.isAlarm && !next.isAlarm && next.end - next.begin < ShortPause;
         return last.isAlarm == next.isAlarm || isPause;
     }

@@ -130,6 +130,7 @@ TEST(AlarmMarks, ReadBlocksInEitherOrder) {
     AlarmMarks unknown;
     unknown.add(1, 7);
     unknown.add(3, 1);
-    EXPECT_EQ(unknown.typeByte(), 1);
+    EXPECT_EQ(unknown.typeByte(), 0);
+    EXPECT_EQ(AlarmMarks().typeByte(), 1);
     EXPECT_FALSE(unknown.containsAny({}));
 }

@@ -102,6 +102,26 @@ protected:
 
 }  // namespace
 
+TEST(CameraChoice, KnowsTheAddressesThatWereRecorded) {
+    const struct {
+        RecordSource recorded, wanted;
+        bool isFound;
+    } cases[] = {
+        {{"gate", "10.0.0.9", 3}, {"gate", "10.0.0.9:8000", 3}, true},
+        {{"gate", "FE80::1%eth0", 3}, {"gate", "fe80::1%eth0", 3}, true},
+        {{"gate", "Front_Door.example", 3}, {"gate", "front_door.example", 3}, true},
+        {{"gate_front", "door", 3}, {"gate", "door", 3}, false},
+        {{"Gate", "10.0.0.9", 3}, {"gate", "10.0.0.9", 3}, false},
+        {{"gate", "10.0.0.91", 3}, {"gate", "10.0.0.9", 3}, false},
+    };
+    for (const auto& c : cases) {
+        const auto filed = parseSourceFolder(sourceFolderName(c.recorded));
+        ASSERT_TRUE(filed);
+        EXPECT_EQ(CameraChoice(c.wanted).contains(*filed), c.isFound) << c.wanted.deviceIp;
+        EXPECT_TRUE(CameraChoice(*filed).contains(*filed));
+    }
+}
+
 TEST_F(RecordChoiceTest, IsTheSameForAllThatIsDoneWithRecordings) {
     const std::string all = "50:0-20 53:0-40 63:100-120 ";
     const struct {

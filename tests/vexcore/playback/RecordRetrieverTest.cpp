@@ -75,6 +75,8 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     EXPECT_EQ(RecordRetriever::queryRecordDays(record(Noon, 0), days), 0);
     EXPECT_THAT(days, testing::ElementsAre("2024-01-01"));
 
+    EXPECT_EQ(RecordRetriever::queryRecordDays({record(Noon, 0), {"gate", "", 0}}, days), Result::InvalidDevice);
+
     // What lies on a disk that takes no recordings any more is locked, too.
     RecordDirInfo retired = all[0];
     retired.setAttribute(2);
@@ -96,6 +98,17 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     ASSERT_EQ(spaces.size(), 4);
     EXPECT_EQ(spaces[0].getTotalSpace() > spaces[0].getFreeSpace(), true);
     EXPECT_EQ(spaces[1].getTotalSpace(), 0);
+    // On a copy of the disk, nothing waits to be recorded into.
+    const TempFolder copy;
+    std::filesystem::create_directories(copy / "record");
+    std::filesystem::copy(folder / "record/gate_fe80--1_3", copy / "record/gate_fe80--1_3",
+                          std::filesystem::copy_options::recursive);
+    RecordRetriever::setRecordDirList({all[0], directory(1, copy / "")});
+    RecordRetriever::getRecordDirSpaceInfoList(spaces);
+    EXPECT_GT(spaces[0].getRecordFileSize(), 0);
+    EXPECT_EQ(spaces[1].getRecordFileSize(), spaces[0].getRecordFileSize());
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(copy / "record"), {}), 1);
+    RecordRetriever::setRecordDirList(all);
 
     retriever.close();
     EXPECT_TRUE(RecordRetriever::deleteRecord(record(Noon, Noon + 100)));
@@ -141,12 +154,21 @@ TEST(RecordRetriever, PlaysTheFilesOfAServerByTheirNames) {
     std::ofstream(folder / "videos" + day + "/gate_10.0.0.5_3_20240101120000.ts") << recorded;
 
     RecordRetriever::setRecordDirList({directory(3, place)});
-    const std::string root = findRoot(DiskKind::Ftp, place);
-    std::vector<quenor::FolderEntry> files;
-    ASSERT_TRUE(findDisk(DiskKind::Ftp, place)->list(root + day, files));
+    std::vector<RecordFileEx> files;
+    RecordQueryCondition wanted;
+    const std::pair<std::int64_t, std::size_t> begins[] = {{Noon + 1, 0}, {Noon, 1}, {Noon - 50, 1}};
+    for (const auto& [begin, count] : begins) {
+        files.clear();
+        wanted.setRecordBeginTime(static_cast<std::uint32_t>(begin));
+        wanted.setRecordEndTime(static_cast<std::uint32_t>(begin + 50));
+        EXPECT_EQ(RecordRetriever::queryWithoutIndex(wanted, files), 0);
+        EXPECT_EQ(files.size(), count) << begin;
+    }
     ASSERT_EQ(files.size(), 1);
+    EXPECT_STREQ(files[0].getDeviceId(), "gate");
+    EXPECT_EQ(files[0].getRecordFileBeginTime(), Noon);
     RecordRetriever retriever;
-    ASSERT_EQ(retriever.open(files[0].name.c_str()), 0);
+    ASSERT_EQ(retriever.open(files[0].getRecordFileName()), 0);
     EXPECT_EQ(retriever.getFileLength(), recorded.size());
     std::string played;
     char piece[5000];

@@ -81,6 +81,14 @@ TEST_F(RecordSearchTest, JoinsWhatBelongsTogether) {
     EXPECT_EQ(searchRecords({missing, disk_}, {}, found), 0);
 }
 
+TEST_F(RecordSearchTest, DividesWhatIsTooLong) {
+    record({{0, 200}});
+    record({{200, 250}});
+    record({{300, 340}, {342, 400}});
+    EXPECT_EQ(search({.interval = 60}), "0-70 70-140 140-210 210-250 300-370 370-400 ");
+    EXPECT_EQ(search({.interval = 1000}), "0-250 300-400 ");
+}
+
 TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
     record({{0, 300}});
     record({{86'400, 86'500}});
