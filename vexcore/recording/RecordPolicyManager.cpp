@@ -177,8 +177,9 @@ void RecordPolicyManager::closeRecord(const RecordInfo& info) {
     const auto camera = find(info);
     if (camera == nullptr) return;
     state_->remove(camera);
+    state_->directories.closePolicy(sourceOf(camera->info()));
     logChange("closeRecord", info);
-    camera->close();  // its disks' policy stays, for what is still to be stored and for how long all of it is kept
+    camera->close();
     state_->consumers.wake();
 }
 

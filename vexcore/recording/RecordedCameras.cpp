@@ -71,7 +71,10 @@ void RecordedCameras::finish() {
         closed.swap(cameras_);
         ending.swap(threads_);
     }
-    for (const auto& camera : closed) camera->close();
+    for (const auto& camera : closed) {
+        directories.closePolicy(sourceOf(camera->info()));
+        camera->close();
+    }
 }
 
 void RecordedCameras::update(RecordedCamera& camera, const Change& change) {

@@ -21,11 +21,23 @@ std::optional<OldRecord> EarliestRecords::known() const {
 }
 
 std::optional<OldRecord> EarliestRecords::first() {
-    if (const auto record = known()) return record;
+    const auto record = known();
+    if (record && (!isOutdated_ || quenor::Clock::steady() < quietUntil_)) return record;
     const std::lock_guard guard(searchMutex_);
-    if (const auto record = known()) return record;
-    if (!foundNone_ || quenor::Clock::steady() >= quietUntil_) search();
+    const bool isQuiet = quenor::Clock::steady() < quietUntil_;
+    if (isQuiet ? !known() && !foundNone_ : !known() || isOutdated_) search();
     return known();
+}
+
+void EarliestRecords::add(const std::vector<OldRecord>& records) {
+    const std::lock_guard guard(mutex_);
+    for (const OldRecord& record : records) {
+        const auto isLater = [&](const OldRecord& other) { return other.beginTime > record.beginTime; };
+        const auto next = std::find_if(found_.begin(), found_.end(), isLater);
+        const bool isKnown =
+            passedOver_.contains(record) || std::find(found_.begin(), found_.end(), record) != found_.end();
+        if (!isKnown && (next != found_.end() || foundNone_)) found_.insert(next, record);
+    }
 }
 
 void EarliestRecords::keepReady(std::size_t count) {
@@ -40,6 +52,7 @@ void EarliestRecords::keepReady(std::size_t count) {
 
 void EarliestRecords::search() {
     const std::int64_t begin = quenor::Clock::steady();
+    isOutdated_ = false;
     std::vector<OldRecord> found = search_();
     const std::int64_t end = quenor::Clock::steady();
     const std::lock_guard guard(mutex_);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <deque>
 #include <functional>
@@ -23,6 +24,10 @@ public:
 
     /// The earliest recording. It stays the answer until somebody says what became of it.
     std::optional<OldRecord> first();
+    /// More of them have come up since. Those that are later than all known ones are found when their turn comes.
+    void add(const std::vector<OldRecord>& records);
+    /// More may go than was known. They are looked for soon.
+    void outdate() { isOutdated_ = true; }
     /// Looks for more before somebody needs it, when fewer are left.
     void keepReady(std::size_t count);
     void forget(const OldRecord& record);
@@ -34,9 +39,9 @@ private:
     void search();
 
     const Search search_;
-    std::mutex searchMutex_;       // held over the disk: one search at a time
-    std::int64_t quietUntil_ = 0;  // on the steady clock, as the following
-    bool foundNone_ = false;
+    std::mutex searchMutex_;                   // held over the disk: one search at a time
+    std::atomic<std::int64_t> quietUntil_{0};  // on the steady clock, as the following
+    std::atomic<bool> foundNone_{false}, isOutdated_{false};
 
     mutable std::mutex mutex_;  // for moments
     std::deque<OldRecord> found_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <functional>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -227,11 +228,16 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
         quenor::DiskSpace space;
         return disk_->space(space) && space.free < 1 << 20;
     };
-    // Where others have filled the disk, files that wait make room for the index, and then recordings.
-    while (!prepareDay()) {
-        if (!isFull()) return Result::RecordIoError;
-        if (pool_.shrink(1) == 0) return Result::RecordNoFreeFile;
-    }
+    // Where others have filled the disk, files that wait make room for what a recording needs, and then recordings.
+    const auto fit = [&](const std::function<bool()>& write) -> int {
+        while (!write()) {
+            if (!isFull()) return Result::RecordIoError;
+            if (pool_.shrink(1) == 0) return Result::RecordNoFreeFile;
+        }
+        return 0;
+    };
+    const int prepared = fit(prepareDay);
+    if (prepared != 0) return prepared;
     if (request.mayContinue) {
         place.entry = lastEntry(request, place.day);
         if (place.entry) {
@@ -240,6 +246,7 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
             return 0;
         }
     }
+    if (fit([this] { return rememberPolicies(); }) == Result::RecordNoFreeFile) return Result::RecordNoFreeFile;
     place.head = {"", request.time, request.timeZone, request.daylightSaving, request.stream};
     const int taken = pool_.take([&](int number) {
         nameFile(place, recordFileName(folder, request.time, number));

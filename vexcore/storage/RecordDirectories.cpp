@@ -107,6 +107,17 @@ void RecordDirectories::setPolicy(const SourcePolicy& policy) {
     std::erase_if(policies_, [&](const SourcePolicy& p) { return p.source.isSameCamera(policy.source); });
     policies_.push_back(policy);
     lastChange_ = quenor::Clock::steady();
+    for (const Place& place : places_) {
+        if (place.directory->settings().group == policy.group) place.directory->add(policy);
+    }
+}
+
+void RecordDirectories::closePolicy(const RecordSource& source) {
+    const std::lock_guard guard(mutex_);
+    for (SourcePolicy& policy : policies_) {
+        if (policy.source.isSameCamera(source)) policy.isOpen = false;
+    }
+    for (const Place& place : places_) place.directory->follow(openPolicies(place.directory->settings().group));
 }
 
 void RecordDirectories::removePolicy(const RecordSource& source) {
@@ -121,15 +132,20 @@ void RecordDirectories::clearPolicies() {
 
 std::vector<SourcePolicy> RecordDirectories::policies(int group) const {
     const std::lock_guard guard(mutex_);
+    return openPolicies(group);
+}
+
+std::vector<SourcePolicy> RecordDirectories::openPolicies(int group) const {
     std::vector<SourcePolicy> found;
     std::copy_if(policies_.begin(), policies_.end(), std::back_inserter(found),
-                 [&](const SourcePolicy& policy) { return policy.group == group; });
+                 [&](const SourcePolicy& policy) { return policy.isOpen && policy.group == group; });
     return found;
 }
 
 int RecordDirectories::cameraCount() const {
     const std::lock_guard guard(mutex_);
-    return static_cast<int>(policies_.size());
+    return static_cast<int>(
+        std::count_if(policies_.begin(), policies_.end(), [](const SourcePolicy& policy) { return policy.isOpen; }));
 }
 
 std::optional<int> RecordDirectories::groupOf(const RecordSource& source) const {
@@ -175,7 +191,7 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     std::stable_partition(candidates.begin(), candidates.end(),
                           [&](const auto& candidate) { return candidate == request.last; });
 
-    for (const auto& candidate : candidates) candidate->follow({policy});
+    for (const auto& candidate : candidates) candidate->add(policy);
     const int result = findRoom(candidates, request, policy.isCycle, place, directory);
     if (result == Result::RecordNoRoom) tellFull(candidates);
     if (result != 0) return result;

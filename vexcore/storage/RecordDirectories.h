@@ -36,11 +36,13 @@ public:
     void resetWriteStates(const std::string& diskName);
 
     void setPolicy(const SourcePolicy& policy);
-    // The policy of a camera that is closed stays, for its recordings. Whoever gives one up for good calls these two,
-    // nobody here does.
+    /// Nobody records the camera any more. Its policy stays, for what is still to be stored.
+    void closePolicy(const RecordSource& source);
+    // Whoever gives one up for good calls these two, nobody here does.
     void removePolicy(const RecordSource& source);
     void clearPolicies();
 
+    /// Of the cameras that are recorded into a group.
     std::vector<SourcePolicy> policies(int group) const;
     /// The group that a camera is recorded into; nothing without a policy.
     std::optional<int> groupOf(const RecordSource& source) const;
@@ -71,6 +73,7 @@ private:
     using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
     void tellFull(const Candidates& full);
     int cameraCount() const;
+    std::vector<SourcePolicy> openPolicies(int group) const;
     void watch(RecordDirectory& directory, std::int64_t& nextDeletion);
 
     const Maker make_;

@@ -21,6 +21,7 @@ using quenor::Second;
 constexpr std::int64_t Refused = 60 * Second;  // whoever finds no room tries again each second
 constexpr int AlmostFull = 20;                 // when one of so many parts is left
 constexpr std::size_t FilesPerCamera = 10;
+constexpr int DaysPerSecond = 50;  // to be asked whether something was unlocked there, as a disk may hold thousands
 
 }  // namespace
 
@@ -36,7 +37,7 @@ void RecordDirectory::turn(StorageListener* listener) {
     if (listener != nullptr && takeLostPlace()) listener->onLostPlace();
     if (isPrepared && !stopped_) {
         const std::string folder = RecordDay::recordFolder(disk_->root(), top_);
-        retention_.remember(*disk_, folder);
+        rememberPolicies();
         if (clock_.look(*disk_, folder)) {
             CleanSpaceLog.write(folder, "the clock is more than a day ahead: nothing is deleted for its age for a day");
             if (listener != nullptr) listener->onClockJump();
@@ -48,6 +49,28 @@ void RecordDirectory::turn(StorageListener* listener) {
     const std::int64_t speed = writeSpeed();
     if (std::exchange(loggedSpeed_, speed) != speed)
         WriteSpeedLog.write("", withoutAccount(disk_->root()) + "  write speed is " + std::to_string(speed) + " B/s");
+}
+
+std::optional<OldRecord> RecordDirectory::earliest() {
+    rememberPolicies();
+    if (retention_.takeNewcomer()) earliest_.outdate();
+    addUnlocked();
+    while (true) {
+        const auto record = earliest_.first();
+        // Since it was found, somebody may have decided to keep what its camera records.
+        if (!record || retention_.makesRoom(*parseSourceFolder(record->day.source))) return record;
+        earliest_.forget(*record);
+    }
+}
+
+void RecordDirectory::addUnlocked() {
+    const std::unique_lock guard(lockedMutex_, std::try_to_lock);
+    const std::int64_t now = quenor::Clock::steady();
+    if (!guard || now < nextLockedLook_) return;
+    nextLockedLook_ = now + locked_.count() / DaysPerSecond * Second;
+    std::vector<OldRecord> unlocked;
+    for (const RecordDay& day : locked_.takeChanged(*disk_)) listUnlocked(day, unlocked);
+    earliest_.add(unlocked);
 }
 
 /// Some of those that may make room, the earliest first.
@@ -63,13 +86,19 @@ std::vector<OldRecord> RecordDirectory::findEarliest() {
     forEachDay(*disk_, {}, "", "", visit, top_);
     std::stable_sort(days.begin(), days.end(), [](const auto& a, const auto& b) { return a.day < b.day; });
     std::vector<OldRecord> found;
+    LockedDays locked;
     std::string lastDay;
     for (const RecordDay& day : days) {
         // A day as a whole, as cameras take turns in it.
         if (stopped_ || (day.day != lastDay && found.size() >= FilesPerCamera * cameras)) break;
         lastDay = day.day;
         const Waiting answers(*this);  // a long search is no sign of a disk that hangs
+        locked.add(*disk_, day);
         listUnlocked(day, found);
+    }
+    {
+        const std::lock_guard guard(lockedMutex_);
+        locked_ = std::move(locked);
     }
     std::stable_sort(found.begin(), found.end(),
                      [](const auto& a, const auto& b) { return a.beginTime < b.beginTime; });
@@ -84,9 +113,18 @@ std::string RecordDirectory::roomFor(const RecordRequest& request) {
     return "to make room for " + sourceFolderName(request.source);
 }
 
+/// Somebody may have locked it since it was found. It comes back when he unlocks it.
+bool RecordDirectory::isLocked(const OldRecord& record) {
+    const std::lock_guard guard(lockedMutex_);
+    locked_.add(*disk_, record.day);
+    std::vector<OldRecord> unlocked;
+    listUnlocked(record.day, unlocked);
+    return std::find(unlocked.begin(), unlocked.end(), record) == unlocked.end();
+}
+
 bool RecordDirectory::settle(const OldRecord& record, bool isGone, const std::string& reason) {
     if (isGone) CleanSpaceLog.write(record.day.file(record.name), "deleted " + reason);
-    isGone ? earliest_.forget(record) : earliest_.passOver(record);
+    isGone || isLocked(record) ? earliest_.forget(record) : earliest_.passOver(record);
     return isGone;
 }
 

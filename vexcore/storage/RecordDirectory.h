@@ -13,6 +13,7 @@
 #include "vexcore/disks/Disk.h"
 #include "vexcore/storage/ClockWatch.h"
 #include "vexcore/storage/EarliestRecords.h"
+#include "vexcore/storage/LockedDays.h"
 #include "vexcore/storage/RecordDirWriteState.h"
 #include "vexcore/storage/RecordRequest.h"
 #include "vexcore/storage/RecordRetention.h"
@@ -36,6 +37,10 @@ public:
     void change(const DirectorySettings& settings);
     /// Cameras are recorded here by these policies now.
     void follow(const std::vector<SourcePolicy>& policies) { retention_.follow(policies); }
+    void add(const SourcePolicy& policy) { retention_.add(policy); }
+    /// May take long when something is new: the disk has to know how long recordings are kept before it has any. False
+    /// when it can't be written.
+    bool rememberPolicies() { return retention_.remember(*disk_, RecordDay::recordFolder(disk_->root(), top_)); }
     Disk& disk() const { return *disk_; }
 
     /// May take long: looks after the disk, prepares files, tidies. The listener may be null.
@@ -68,12 +73,12 @@ public:
 
     /// May take long: gets room back that needs no recording to go. Whether there is some now.
     virtual bool reclaim() { return hasRoom(); }
-    /// The same thoroughly, for who would be refused otherwise: also what somebody has deleted by hand. It costs so much
-    /// that it is done once a minute at most.
+    /// The same thoroughly, for who would be refused otherwise: also what somebody has deleted by hand. It costs so
+    /// much that it is done once a minute at most.
     virtual bool recount() { return hasRoom(); }
     /// May take long: the earliest recording that may make room. It stays the answer until somebody tries to recycle
     /// it.
-    std::optional<OldRecord> earliest() { return earliest_.first(); }
+    std::optional<OldRecord> earliest();
     /// May take long: deletes it and keeps its room. False for one that is locked or in use. The log tells the reason.
     bool recycle(const OldRecord& record, const std::string& reason);
     /// Recycles a recording and makes a file in its room, which nobody else takes in between.
@@ -140,6 +145,8 @@ protected:
 
 private:
     std::vector<OldRecord> findEarliest();
+    void addUnlocked();
+    bool isLocked(const OldRecord& record);
     int judge(bool isPrepared);
     bool isNews(int code);
     void tell(StorageListener& listener, int code) const;
@@ -156,6 +163,9 @@ private:
     RecordDirWriteState writes_;
     std::int64_t loggedSpeed_ = 0;
     EarliestRecords earliest_{[this] { return findEarliest(); }};
+    std::mutex lockedMutex_;           // held over the disk
+    LockedDays locked_;                // among which the earliest were found
+    std::int64_t nextLockedLook_ = 0;  // on the steady clock
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
 #include "base/text/Strings.h"
 #include "platform/Clock.h"
@@ -11,8 +12,11 @@
 namespace vexcore {
 namespace {
 
+using quenor::Second;
+
 constexpr int InACycle = -1;  // in place of the days to keep, of which 0 keeps all
-constexpr std::int64_t BetweenLooks = 60 * quenor::Second;
+constexpr std::int64_t Minute = 60 * Second;
+constexpr std::int64_t RunStep = 600;  // seconds, so that the note is seldom written
 
 }  // namespace
 
@@ -20,65 +24,118 @@ RecordRetention::RecordRetention() : start_(quenor::Clock::steady()) {}
 
 void RecordRetention::follow(const std::vector<SourcePolicy>& policies) {
     const std::lock_guard guard(mutex_);
-    for (const SourcePolicy& policy : policies) {
-        const int days = policy.isCycle ? InACycle : std::max(policy.keepDays, 0);
-        const auto [camera, isNew] = policies_.try_emplace({policy.source.deviceId, policy.source.camera});
-        hasNews_ |= isNew || camera->second.days != days;
-        camera->second = {days, true};
-    }
+    for (auto& [camera, policy] : policies_) policy.isOwn = false;
+    for (const SourcePolicy& policy : policies) take(policy);
 }
 
-/// The file has a line for each camera: its days, its number and its device.
-void RecordRetention::learn(const std::string& note) {
+void RecordRetention::add(const SourcePolicy& policy) {
+    const std::lock_guard guard(mutex_);
+    take(policy);
+}
+
+void RecordRetention::take(const SourcePolicy& policy) {
+    const auto [camera, isNew] = policies_.try_emplace({policy.source.deviceId, policy.source.camera});
+    if (!isNew && !policy.isOpen) return;
+    const int days = policy.isCycle ? InACycle : std::max(policy.keepDays, 0);
+    hasNews_ |= isNew || camera->second.days != days;
+    if (isNew) camera->second.days = days;
+    setDays(camera->second, days);
+    camera->second.isOwn = policy.isOpen;
+}
+
+void RecordRetention::setDays(Policy& policy, int days) {
+    hasNewcomer_ |= days == InACycle && policy.days != InACycle;
+    policy.days = days;
+}
+
+/// The note has a line for each camera, its days, its number and its device, and one that tells how long recorders have
+/// run.
+std::string RecordRetention::merge(const std::string& note, std::uint64_t disk) {
     std::vector<std::string> lines;
     quenor::splitString(note, lines, "\n");
     const std::lock_guard guard(mutex_);
-    std::size_t told = 0;
+    const std::int64_t now = quenor::Clock::steady();
+    if (std::exchange(disk_, disk) != disk) start_ = now;
+    long long run = 0;
     for (const std::string& line : lines) {
+        if (std::sscanf(line.c_str(), "run %lld", &run) == 1) continue;
         int days = 0, camera = 0, device = 0;
         if (std::sscanf(line.c_str(), "%d %d%n", &days, &camera, &device) < 2 || line[device] != ' ') continue;
-        Policy& policy = policies_[{line.substr(device + 1), camera}];
-        if (!policy.isOwn) policy.days = days;
-        ++told;
+        Policy& policy = policies_.try_emplace({line.substr(device + 1), camera}, Policy{days}).first->second;
+        if (!policy.isOwn) setDays(policy, days);
     }
-    // Another disk may lie there now, or another recorder have written at the same moment.
-    hasNews_ |= told < policies_.size();
+    knownRun_ = run;
+    start_ = std::min(start_, now - knownRun_ * Second);
+    isRead_ = true;
+    hasNews_ = false;
+    std::string text;
+    if (const std::int64_t seconds = runSeconds()) text = "run " + std::to_string(seconds) + "\n";
+    for (const auto& [camera, policy] : policies_)
+        text += std::to_string(policy.days) + " " + std::to_string(camera.second) + " " + camera.first + "\n";
+    return text;
 }
 
-void RecordRetention::remember(Disk& disk, const std::string& folder) {
-    const std::string path = folder + "/policies";
-    const std::int64_t now = quenor::Clock::steady();
-    {
-        const std::lock_guard guard(mutex_);
-        if (!hasNews_ && now < nextLook_) return;
-    }
-    const auto note = readNote(disk, path);
-    if (!note) return;  // nothing may replace what only can't be read now
-    learn(*note);
-    nextLook_ = now + BetweenLooks;
-    std::string text;
-    {
-        const std::lock_guard guard(mutex_);
-        if (!hasNews_) return;
-        for (const auto& [camera, policy] : policies_)
-            text += std::to_string(policy.days) + " " + std::to_string(camera.second) + " " + camera.first + "\n";
-        hasNews_ = false;
-    }
-    if (writeNote(disk, path, text)) return;
+std::int64_t RecordRetention::runSeconds() const {
+    return std::min((quenor::Clock::steady() - start_) / Second / RunStep * RunStep, quenor::SecondsPerDay);
+}
+
+bool RecordRetention::hasNews() const {
     const std::lock_guard guard(mutex_);
+    return hasNews_ || runSeconds() > knownRun_;
+}
+
+/// Another program may have written it. To ask a server for that takes longer than to ask a disk.
+bool RecordRetention::isAsSeen(Disk& disk, const std::string& path) const {
+    if (!disk.hasIndexes()) return quenor::Clock::steady() < nextLook_;
+    quenor::FileState state;
+    disk.presenceOf(path, state);
+    const bool isSame = seen_ && seen_->disk == state.disk && seen_->modified == state.modified;
+    return isSame && seen_->length == state.length && state.modified / 1000 < quenor::Clock::wall() - Second;
+}
+
+bool RecordRetention::remember(Disk& disk, const std::string& folder) {
+    const std::lock_guard guard(noteMutex_);
+    const std::string path = folder + "/policies";
+    const bool hasOwn = hasNews();
+    if (!hasOwn && isAsSeen(disk, path)) return true;
+    quenor::FileState place, state;
+    if (disk.hasIndexes()) {
+        disk.presenceOf(folder, place);
+        disk.presenceOf(path, state);
+    }
+    const auto known = readNote(disk, path);
+    if (!known) return true;  // nothing may replace what only can't be read now
+    const std::string text = merge(*known, place.disk);
+    const std::int64_t now = quenor::Clock::steady();
+    nextLook_ = now + Minute;
+    seen_ = state;
+    if (text == *known) return true;
+    seen_.reset();
+    // Another program has written at the same moment, or records a camera by another policy: they mustn't take turns
+    // all the time.
+    if (!hasOwn && now < nextRepair_) return true;
+    nextRepair_ = now + Minute;
+    if (writeNote(disk, path, text)) return true;
+    const std::lock_guard own(mutex_);
     hasNews_ = true;
+    return false;
 }
 
 std::optional<int> RecordRetention::daysOf(const RecordSource& source) const {
-    const std::lock_guard guard(mutex_);
     const auto known = policies_.find({source.deviceId, source.camera});
-    if (known != policies_.end()) return known->second.days;
-    return std::nullopt;
+    const bool isKnown = known != policies_.end() && (known->second.isOwn || isRead_);
+    return isKnown ? std::optional(known->second.days) : std::nullopt;
 }
 
 bool RecordRetention::makesRoom(const RecordSource& source) const {
-    const auto days = daysOf(source);
-    return days ? *days == InACycle : quenor::Clock::steady() - start_ > quenor::MicrosecondsPerDay;
+    const std::lock_guard guard(mutex_);
+    if (const auto days = daysOf(source)) return *days == InACycle;
+    return isRead_ && quenor::Clock::steady() - start_ >= quenor::MicrosecondsPerDay;
+}
+
+bool RecordRetention::takeNewcomer() {
+    const std::lock_guard guard(mutex_);
+    return std::exchange(hasNewcomer_, false);
 }
 
 std::size_t RecordRetention::countCycling() const {
@@ -88,6 +145,7 @@ std::size_t RecordRetention::countCycling() const {
 }
 
 std::optional<std::int64_t> RecordRetention::outdatedBefore(const RecordSource& source, std::int64_t now) const {
+    const std::lock_guard guard(mutex_);
     const auto days = daysOf(source);
     if (!days || *days <= 0) return std::nullopt;
     return now - *days * quenor::SecondsPerDay;

@@ -18,6 +18,7 @@ int createFile(Directories& directories, const RecordRequest& request, RecordPla
         RecordRequest wanted = request;
         wanted.mayContinue = request.mayContinue && (request.last == nullptr || request.last == *next);
         const Waiting waiting(**next);
+        (*next)->rememberPolicies();
         const int created =
             (*next)->hasRoom() || wanted.mayContinue ? (*next)->createFile(wanted, place) : Result::RecordNoFreeFile;
         if (created == 0) directory = *next;

@@ -10,6 +10,7 @@ struct SourcePolicy {
     int group = 0;
     bool isCycle = true;  // the earliest make room for new ones
     int keepDays = 0;     // otherwise they are deleted after so many days; 0 keeps them
+    bool isOpen = true;   // otherwise nobody records it any more, and each disk knows how long it keeps what it has
 };
 
 }  // namespace vexcore

@@ -158,6 +158,29 @@ TEST(GroupFigures, AddUpWhatWorks) {
     EXPECT_EQ(sum.space, 0);
 }
 
+TEST(RecordDirectories, AllowADiskNoMoreForCamerasThatAreClosed) {
+    quenor::ClockShift clock;
+    std::shared_ptr<Directory> directory;
+    Listener listener;
+    RecordDirectories all(
+        [&](const DirectorySettings& settings) { return directory = std::make_shared<Directory>(settings, GiB, GiB); });
+    all.setListener(&listener);
+    for (int camera = 0; camera < 30; ++camera) {
+        all.setPolicy({{"gate", "10.0.0.5", camera}});
+        if (camera > 0) all.closePolicy({"gate", "10.0.0.5", camera});
+    }
+    DirectorySettings settings;
+    settings.root = settings.diskName = folder() / "";
+    all.setDirectories({settings});
+    listener.awaitNext(RecorderAlarm::DiskWorks);
+    for (int i = 0; i < 5; ++i) directory->countWritten(0, 4 * quenor::Second);
+    clock.advance(601 * quenor::Second);
+    directory->countWritten(0, 0);
+    directory->turn(&listener);
+    const std::lock_guard guard(listener.mutex);
+    EXPECT_THAT(listener.codes, testing::ElementsAre(RecorderAlarm::DiskFailed));
+}
+
 TEST(MemoryCard, IsAFolderThatRecordingsNeverFill) {
     /// A card of 300 MiB and a little more.
     class Card : public LocalDisk {

@@ -12,6 +12,7 @@
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/archive/DayWalk.h"
+#include "vexcore/disks/DiskNote.h"
 #include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/playback/RecordSearch.h"
 
@@ -40,9 +41,11 @@ public:
         return LocalDisk::open(path, use);
     }
     bool move(const std::string& from, const std::string& to) override {
+        if (to.ends_with(".ts")) policies = readNote(*this, root() + "record/policies").value_or("");
         return (closedFolder.empty() || to.find(closedFolder) == std::string::npos) && LocalDisk::move(from, to);
     }
     std::atomic<int> readIndexes{0}, listedDays{0};
+    std::string policies;      // that the disk knew when it got its last recording
     std::string closedFolder;  // takes no files, as one that belongs to somebody else
     std::atomic<bool> lacksDescriptors{false};
 };
@@ -200,8 +203,11 @@ TEST_F(RecordRoomTest, ComesFromUnknownCamerasAfterADay) {
     std::filesystem::remove(folder_ / "record/policies");
     directories_.setPolicy({sourceOf(2)});
     directories_.setDirectories({settings_});
-    EXPECT_EQ(record(2, 1, Noon + 100), Result::RecordNoRoom);
-    advance(quenor::MicrosecondsPerDay + quenor::Second);
+    for (int i = 0; i < 2; ++i) {  // it is started again each night
+        EXPECT_EQ(record(2, 1, Noon + 100), Result::RecordNoRoom);
+        advance(13 * quenor::MicrosecondsPerHour);
+        restart();
+    }
     EXPECT_EQ(record(2, 1, Noon + 100), 0);
     EXPECT_EQ(count(1), 3);
 }
@@ -535,4 +541,72 @@ TEST_F(RecordRoomTest, IsNotMadeFromWhatAnotherProgramKeeps) {
     clock_.advance(61 * quenor::Second);
     other.remember(*disk_, records);
     EXPECT_TRUE(std::filesystem::exists(records + "/policies"));
+}
+
+TEST_F(RecordRoomTest, IsNotMadeFromACameraThatKeepsItsRecordingsByNow) {
+    start(4, 2);
+    ASSERT_EQ(record(1, 2), 0);
+    ASSERT_EQ(record(2, 2, Noon + 100), 0);
+    EXPECT_EQ(directory()->earliest()->beginTime, Noon);
+    directories_.setPolicy({sourceOf(1), 0, false, 7});
+    ASSERT_EQ(record(2, 2, Noon + 200), 0);
+    EXPECT_EQ(count(1), 2);
+    directories_.setPolicy({sourceOf(1)});
+    advance(61 * quenor::Second);
+    ASSERT_EQ(record(2, 2, Noon + 300), 0);
+    EXPECT_EQ(count(1), 0);
+}
+
+TEST_F(RecordRoomTest, ComesFromTheEarliestThatWasUnlocked) {
+    start(6, 2);
+    ASSERT_EQ(record(1, 3), 0);
+    ASSERT_EQ(record(2, 3, Noon + 100), 0);
+    std::int64_t time = Noon + 100;
+    for (const bool isKnown : {false, true}) {
+        if (isKnown) {
+            EXPECT_EQ(directory()->earliest()->day.source, sourceFolderName(sourceOf(1)));
+        }
+        const int before = count(1);
+        ASSERT_EQ(setRecordsLocked({disk_}, sourceOf(1), {}, true), 0);
+        ASSERT_EQ(record(2, 1, time += 100), 0);
+        EXPECT_EQ(count(1), before);
+        ASSERT_EQ(setRecordsLocked({disk_}, sourceOf(1), {}, false), 0);
+        clock_.advance(2 * quenor::Second);
+        ASSERT_EQ(record(2, 2, time += 100), 0);  // the first one goes on in the last file
+        EXPECT_EQ(count(1), before - 1);
+    }
+}
+
+TEST_F(RecordRoomTest, IsNotMadeBeforeTheDiskKnowsWhatIsKept) {
+    start(4, 1);
+    std::string known = "-1 1 cam\n";
+    for (int camera = 2; camera < 5; ++camera) {
+        directories_.setPolicy({sourceOf(camera), 0, false, 7});
+        ASSERT_EQ(record(camera, 1), 0);
+        EXPECT_EQ(disk_->policies, known += "7 " + std::to_string(camera) + " cam\n");
+    }
+    RecordRetention next;
+    clock_.advance(quenor::MicrosecondsPerDay);
+    EXPECT_FALSE(next.makesRoom(sourceOf(2)));
+    EXPECT_FALSE(next.makesRoom(sourceOf(9)));
+    next.remember(*disk_, folder_ / "record");
+    EXPECT_FALSE(next.makesRoom(sourceOf(2)));
+    EXPECT_EQ(next.outdatedBefore(sourceOf(2), Noon), Noon - 7 * quenor::SecondsPerDay);
+}
+
+TEST_F(RecordRoomTest, IsNotTakenFromACameraThatAnotherProgramRecordsNow) {
+    start(4, 2);
+    ASSERT_EQ(record(1, 2), 0);
+    directories_.closePolicy(sourceOf(1));
+    RecordDirectories other([this](const DirectorySettings& settings) { return make(settings); });
+    other.setPolicy({sourceOf(1), 0, false, 7});
+    other.setDirectories({settings_});
+    ASSERT_EQ(recordInto(other, 1, 2, Noon + 100), 0);
+    ASSERT_EQ(record(2, 1, Noon + 200), Result::RecordNoRoom);
+    EXPECT_EQ(count(1), 4);
+    for (const auto& each : {directory(), other.directories()[0]}) each->turn(nullptr);
+    RecordRetention next;
+    next.remember(*disk_, folder_ / "record");
+    EXPECT_EQ(next.outdatedBefore(sourceOf(1), Noon), Noon - 7 * quenor::SecondsPerDay);
+    other.stop();
 }
