@@ -1,0 +1,156 @@
+#include "tests/vexcore/life/Audit.h"
+
+#include <algorithm>
+#include <string>
+
+#include "tests/vexcore/life/Drives.h"
+#include "tests/vexcore/life/Room.h"
+
+namespace life {
+namespace {
+
+constexpr std::int64_t Settling = 30 * Second;  // after which what was sent can be found
+constexpr std::int64_t SmallestGap = 4;         // seconds, as searches see one
+constexpr std::int64_t LongestItem =
+    3;  // seconds that an index can tell; with few key pictures one may last twice that
+
+std::string describe(const Camera& camera, int number) {
+    const Picture& picture = camera.pictures[number];
+    return "picture " + std::to_string(number) + " of " + camera.device + " (" + textOf(picture.time) + ", " +
+           std::to_string((machine->steady - picture.sent) / Second) + " s ago)";
+}
+
+std::int64_t secondOf(const Camera& camera, const Played& played) {
+    return camera.pictures[played.number].time / Second;
+}
+
+/// These have to be there, and aren't. Only room for other recordings explains that, and the earliest go first.
+void explainMissing(const Camera& camera, const std::vector<int>& missing) {
+    for (const int number : missing) {
+        const Picture& picture = camera.pictures[number];
+        if (picture.isLocked) fail(describe(camera, number) + " was locked and is missing");
+        if (!camera.isCycle) fail(describe(camera, number) + " is missing, though its camera's recordings are kept");
+        if (picture.sent > ledger->lastFull)
+            fail(describe(camera, number) + " is missing, though there was room all the time");
+    }
+    if (missing.empty() || camera.pictures[missing.back()].sent <= ledger->lastTrouble) return;
+    const int older = countOlderFiles(camera, missing.back());
+    constexpr int InUse = 3;  // as they were played when it was their turn to go
+    if (older > InUse)
+        fail(describe(camera, missing.back()) + " is missing, and " + std::to_string(older) + " older files are there");
+}
+
+/// The numbers that were played, as in "0-17 21-40".
+std::string textOf(const std::vector<Played>& all) {
+    std::string text;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const int number = all[i].number;
+        if (i == 0 || number != all[i - 1].number + 1) text += " " + std::to_string(number) + "-";
+        if (i + 1 == all.size() || number + 1 != all[i + 1].number) text += std::to_string(number);
+    }
+    return text;
+}
+
+}  // namespace
+
+std::vector<Played> auditAll(const Camera& camera) {
+    const std::int64_t settled = machine->steady - Settling;
+    int result = 0;
+    std::vector<Played> all = play(camera, 0, 0, result);
+    note(std::string("plays ") + camera.device + ":" + textOf(all) + " of " + std::to_string(camera.count));
+    if (result != 0 && camera.count > 0 && camera.pictures[0].isDue && camera.pictures[0].sent < settled)
+        fail("playing " + std::string(camera.device) + " gives " + std::to_string(result));
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const Picture& picture = camera.pictures[all[i].number];
+        const std::string what = describe(camera, all[i].number);
+        if (all[i].isKey != picture.isKey) fail(what + " has changed its kind");
+        if (picture.isKey && all[i].time != picture.time) fail(what + " is played as of " + textOf(all[i].time));
+        if (!picture.isDue) continue;  // a disk failed then, or the recorder had just begun
+        const int last = i == 0 ? -1 : all[i - 1].number;
+        if (all[i].number == last) fail(what + " is played twice");
+        if (all[i].number < last) fail(what + " is played after " + describe(camera, last));
+        const bool mayLackKey = picture.sent <= ledger->lastFull;  // which lay in the file before, and had to go
+        if (all[i].number != last + 1 && !picture.isKey && !mayLackKey)
+            fail(what + " is played without its key picture");
+    }
+    std::vector<int> missing;
+    auto next = all.begin();
+    for (int i = 0; i < camera.count && camera.pictures[i].sent < settled; ++i) {
+        if (next != all.end() && next->number == i) {
+            ++next;
+        } else if (camera.pictures[i].isDue) {
+            missing.push_back(i);
+        }
+    }
+    explainMissing(camera, missing);
+    return all;
+}
+
+void auditSearch(const Camera& camera, const std::vector<Played>& all) {
+    int result = 0;
+    const std::vector<Found> found = search(camera, 0, 0, result);
+    if (all.empty()) return;
+    if (result != 0) fail("a search gives " + std::to_string(result));
+    for (const Played& played : all) {
+        const std::int64_t time = secondOf(camera, played);
+        const bool isFound = std::any_of(found.begin(), found.end(), [&](const Found& stretch) {
+            return time >= stretch.begin - 1 && time <= stretch.end + 1 + LongestItem;
+        });
+        if (!isFound) fail(describe(camera, played.number) + " is played, and no search finds it");
+    }
+    for (const Found& stretch : found) {
+        const bool isPlayed = std::any_of(all.begin(), all.end(), [&](const Played& played) {
+            return secondOf(camera, played) >= stretch.begin - 1 && secondOf(camera, played) <= stretch.end + 1;
+        });
+        if (!isPlayed && stretch.begin < secondOf(camera, all.back()))
+            fail("a search finds something at " + textOf(stretch.begin * Second) + " that isn't played");
+    }
+}
+
+void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_t begin, std::int64_t end) {
+    int result = 0;
+    const std::vector<Played> part = play(camera, begin, end, result);
+    const auto timeOf = [&](const Played& played) { return secondOf(camera, played); };
+    const auto next = std::find_if(all.begin(), all.end(), [&](const Played& each) { return timeOf(each) > begin; });
+    if (next == all.end()) return;
+    const std::string asked = " when " + std::string(camera.device) + " is played from " + textOf(begin * Second) +
+                              " to " + textOf(end * Second);
+    const std::int64_t gap = next == all.begin() ? Forever : begin - timeOf(*std::prev(next));
+    if (gap > SmallestGap - 2 && gap < SmallestGap + 3) return;  // rounded times
+    // The last item of a recording may last longer than its index tells.
+    const std::int64_t unsure = camera.keyInterval * Camera::Interval > LongestItem * Second ? 2 * LongestItem : 1;
+    for (auto each = next; gap <= SmallestGap && timeOf(*std::prev(each)) <= begin + unsure; ++each) {
+        if (each == all.end() || each->number != std::prev(each)->number + 1) return;
+    }
+    // The last key picture before the begin, unless there is a gap between.
+    const auto nextKey = std::find_if(next, all.end(), [](const Played& each) { return each.isKey; });
+    auto first = nextKey;
+    if (gap <= SmallestGap) {
+        first = next;
+        while (!(--first)->isKey) {
+            if (first == all.begin()) return;
+        }
+    }
+    if (first == all.end() || timeOf(*first) > end) return;
+    const bool mayBeNext = nextKey != all.end() && timeOf(*nextKey) <= begin + unsure;  // in another file
+    if (part.empty() && mayBeNext && timeOf(*nextKey) >= end) return;
+    if (part.empty()) fail("nothing comes" + asked + ": " + std::to_string(result));
+    if (mayBeNext && part.front().number == nextKey->number) first = nextKey;
+    // Several may have come in one second.
+    while (first != all.begin() && part.front().number < first->number && timeOf(*std::prev(first)) == timeOf(*first))
+        --first;
+    if (part.front().number != first->number)
+        fail(describe(camera, part.front().number) + " comes first, not " + describe(camera, first->number) + asked);
+    for (const Played& played : part) {
+        if (first == all.end()) return;  // recorded meanwhile
+        if (played.number != first->number)
+            fail(describe(camera, played.number) + " comes, not " + describe(camera, first->number) + asked);
+        ++first;
+    }
+    if (first != all.end() && timeOf(*first) < end)
+        fail(describe(camera, first->number) + " doesn't come any more" + asked);
+    if (timeOf(part.back()) > end + 2 * LongestItem + 1)
+        fail(describe(camera, part.back().number) + " comes, too" + asked);
+}
+
+}  // namespace life

@@ -1,0 +1,107 @@
+#include "tests/vexcore/life/Drives.h"
+
+#include <sys/mount.h>
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "platform/DiskFault.h"
+#include "platform/File.h"
+#include "tests/vexcore/life/Threads.h"
+
+namespace life {
+
+Drives* drives;
+
+namespace {
+
+std::string shelfOf(const Drive& drive) { return std::string(drive.root) + "-shelf"; }
+
+void move(const std::string& from, const std::string& to) {
+    if (mount(from.c_str(), to.c_str(), nullptr, MS_MOVE, nullptr) != 0)
+        fail("a disk can't be moved: " + std::string(std::strerror(errno)));
+}
+
+Drive* findDrive(const std::string& path) {
+    for (Drive& drive : *drives) {
+        const std::size_t length = std::strlen(drive.root);
+        if (path.starts_with(drive.root) && (path.size() == length || path[length] == '/')) return &drive;
+    }
+    return nullptr;
+}
+
+bool touch(const std::string& path, bool writes) {
+    const Drive* drive = findDrive(path);
+    if (drive == nullptr) return true;
+    while (drive->trouble == Drive::Hangs) sleep(Second / 10);
+    if (drive->trouble == Drive::Slow) {
+        sleep(drive->delay);
+    } else if (random(drives->yields) == 0) {
+        sleep(0);
+    }
+    const bool isRefused = drive->trouble == Drive::Gone || (drive->trouble == Drive::ReadOnly && writes);
+    if (isRefused) errno = drive->trouble == Drive::Gone ? EIO : EROFS;
+    return !isRefused;
+}
+
+}  // namespace
+
+const char* nameOf(Drive::Trouble trouble) {
+    static constexpr const char* names[] = {"works", "is slow", "is read-only", "is gone", "hangs", "is taken out"};
+    return names[trouble];
+}
+
+Drive& addDrive(const std::string& folder, std::int64_t size) {
+    Drive& drive = drives->all[drives->count++];
+    std::snprintf(drive.root, sizeof drive.root, "%s", folder.c_str());
+    std::filesystem::create_directories(folder);
+    std::filesystem::create_directories(shelfOf(drive));
+    const std::string options = "size=" + std::to_string(size);
+    if (mount("tmpfs", drive.root, "tmpfs", 0, options.c_str()) != 0)
+        throw Failure("a disk can't be mounted: " + std::string(std::strerror(errno)));
+    return drive;
+}
+
+void removeDrives() {
+    for (const Drive& drive : *drives) {
+        for (const std::string& place : {std::string(drive.root), shelfOf(drive)}) umount2(place.c_str(), MNT_DETACH);
+    }
+    drives = nullptr;
+}
+
+void beginTrouble(Drive& drive, Drive::Trouble trouble, std::int64_t delay) {
+    drive.trouble = trouble;
+    drive.delay = delay;
+    if (trouble == Drive::TakenOut) move(drive.root, shelfOf(drive));
+}
+
+void endTrouble(Drive& drive) {
+    if (drive.trouble == Drive::TakenOut) move(shelfOf(drive), drive.root);
+    drive.trouble = Drive::None;
+}
+
+void Drive::fillUp() const {
+    std::ofstream file(path("others"), std::ios::binary);
+    const std::string piece(4096, 'x');
+    while (file.write(piece.data(), static_cast<std::streamsize>(piece.size())).flush()) continue;
+}
+
+void Drive::makeRoom() const { std::filesystem::remove(path("others")); }
+
+}  // namespace life
+
+// Files and folders ask it before they touch a disk.
+
+namespace quenor {
+
+bool DiskFault::allows(const std::string& path, Access access) {
+    return !life::isSimulated() || life::drives == nullptr || life::touch(path, access == Writes);
+}
+
+std::size_t DiskFault::fitting(const File& file, std::int64_t, std::size_t length) {
+    return allows(file.path(), Writes) ? length : 0;
+}
+
+}  // namespace quenor

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "tests/vexcore/life/Machine.h"
+
+namespace life {
+
+/// A small disk of the machine, a file system in memory. What goes wrong with it, the recorder meets at each touch.
+struct Drive {
+    enum Trouble {
+        None,
+        Slow,      // each access takes a while
+        ReadOnly,  // nothing can be changed
+        Gone,      // nothing can be read either
+        Hangs,     // nobody gets an answer
+        TakenOut,  // nothing is mounted at its place
+    };
+    char root[200] = "";
+    bool isForBackups = false;
+    int files = 0;  // that recordings may take
+    Trouble trouble = None;
+    std::int64_t delay = 0;
+    std::int64_t nextChange = 0;  // of its trouble
+
+    std::string path(const std::string& name) const { return std::string(root) + "/" + name; }
+    /// Others fill it, or take their files away again.
+    void fillUp() const;
+    void makeRoom() const;
+};
+
+struct Drives {
+    static constexpr int Most = 4;
+    Drive all[Most];
+    int count = 0;
+    int yields = 4;  // one of so many touches lets another thread run
+    Drive* begin() { return all; }
+    Drive* end() { return all + count; }
+};
+extern Drives* drives;
+
+/// Mounts one more disk of that size in a folder.
+Drive& addDrive(const std::string& folder, std::int64_t size);
+void removeDrives();
+void beginTrouble(Drive& drive, Drive::Trouble trouble, std::int64_t delay = 0);
+void endTrouble(Drive& drive);
+const char* nameOf(Drive::Trouble trouble);
+
+}  // namespace life

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "tests/vexcore/life/Machine.h"
+#include "vexcore/RecordInfo.h"
+#include "vexcore/archive/RecordNames.h"
+
+/// What cameras sent, and what has become of it as far as anybody may expect something.
+namespace life {
+
+struct Picture {
+    std::int64_t time;  // that the camera tells
+    std::int64_t sent;  // on the steady clock
+    bool isKey;
+    bool isDue;  // it has to be recorded, and stay until its time has come
+    bool isLocked;
+};
+
+/// One that sends two pictures a second: fewer, and recordings can't tell how long they last.
+struct Camera {
+    static constexpr char Address[] = "10.0.0.5";
+    static constexpr std::int64_t Interval = Second / 2;
+    static constexpr int MostPictures = 1'000'000, SecondsAfter = 10;  // an alarm
+
+    char device[16] = "";
+    int number = 0;
+    int recorder = 1;  // the program that records it
+    bool isCycle = true;
+    int keepDays = 0;
+    bool isByAlarm = false;
+    int secondsBefore = 0;
+    int keyInterval = 1;  // pictures
+    int pictureSize = 0;
+
+    std::int64_t nextPicture = 0;  // when, on the steady clock
+    std::int64_t dueFrom = 0;      // nobody expects what it sent before
+    std::int64_t alarmUntil = 0;   // it is recorded, Forever while the alarm holds
+    int lockedCount = 0;           // of its pictures
+    int count = 0;
+    Picture pictures[MostPictures];  // the first ones that many
+
+    vexcore::RecordSource source() const { return {device, Address, number}; }
+    vexcore::RecordInfo info() const { return {device, Address, number}; }
+    /// Whether a reason to record it holds beyond doubt.
+    bool isRecorded() const { return !isByAlarm || machine->steady < alarmUntil - 2 * Second; }
+    /// The first one sent then or later.
+    int firstSince(std::int64_t sent) const;
+    /// Nobody expects what it sent so long before or after this moment, unless it is locked.
+    void excuse(std::int64_t before, std::int64_t after);
+};
+
+struct Ledger {
+    static constexpr int MostCameras = 5;
+
+    std::int64_t fileSize = 0;
+    bool mustEnd = false;  // the recorder
+    int cameraCount = 0;
+    std::int64_t lastTrouble = 0;  // of a disk, or anything else that changes what goes first; Forever while it lasts
+    std::int64_t lastFull = 0;     // when recordings had to go last
+    Camera cameras[MostCameras];
+
+    Camera* begin() { return cameras; }
+    Camera* end() { return cameras + cameraCount; }
+
+    void excuse(std::int64_t before, std::int64_t after);
+};
+extern Ledger* ledger;
+
+/// For whoever wants to know how a life went: a line into that file.
+extern int storyFile;
+void note(const std::string& text);
+std::string textOf(std::int64_t time);
+
+}  // namespace life

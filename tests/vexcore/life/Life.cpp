@@ -1,0 +1,155 @@
+#include "tests/vexcore/life/Life.h"
+
+#include <fcntl.h>
+#include <sched.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "base/Settings.h"
+#include "tests/vexcore/life/Drives.h"
+#include "tests/vexcore/life/Ledger.h"
+#include "tests/vexcore/life/Recorder.h"
+#include "tests/vexcore/life/Room.h"
+
+namespace life {
+namespace {
+
+void choose(Camera& camera, int number) {
+    static constexpr const char* names[] = {"gate", "yard", "door", "hall", "roof"};
+    std::snprintf(camera.device, sizeof camera.device, "%s", names[number]);
+    camera.number = number + 1;
+    camera.isCycle = isChance(80);
+    camera.keepDays = camera.isCycle ? 0 : static_cast<int>(random(3));
+    camera.isByAlarm = isChance(30);
+    camera.secondsBefore = camera.isByAlarm ? static_cast<int>(random(30)) : 0;
+    camera.keyInterval = static_cast<int>(randomBetween(1, 24));
+    camera.pictureSize = static_cast<int>(randomBetween(200, 1500));
+    camera.nextPicture = machine->steady + random(Second);
+    note(std::string(camera.device) + ": " + (camera.isCycle ? "in a cycle" : "kept") +
+         (camera.isByAlarm ? ", when there is an alarm" : "") + ", one of " + std::to_string(camera.keyInterval) +
+         " is a key picture, " + std::to_string(camera.pictureSize) + " bytes");
+}
+
+void build(const std::string& folder) {
+    ledger = makeShared<Ledger>();
+    drives = makeShared<Drives>();
+    ledger->fileSize = randomBetween(2, 5) * 65'536;
+    const int count = static_cast<int>(randomBetween(1, 3));
+    const bool hasBackup = isChance(30);
+    for (int i = 0; i < count + hasBackup; ++i) {
+        const int files = static_cast<int>(randomBetween(10, 30));
+        Drive& drive = addDrive(folder + "/disk" + std::to_string(i + 1), (files + 3) * ledger->fileSize + (16 << 20));
+        drive.files = files;
+        drive.isForBackups = i == count;
+        note(std::string(drive.root) + ": " + std::to_string(files) + " files of " + std::to_string(ledger->fileSize) +
+             (drive.isForBackups ? ", for backups" : ""));
+    }
+    ledger->cameraCount = static_cast<int>(randomBetween(2, 4));
+    const bool isShared = isChance(30);
+    for (int i = 0; i < ledger->cameraCount; ++i) {
+        choose(ledger->cameras[i], i);
+        if (isShared && i % 2 != 0) ledger->cameras[i].recorder = 2;
+    }
+}
+
+bool hasTwoRecorders() {
+    return std::any_of(ledger->begin(), ledger->end(), [](const Camera& camera) { return camera.recorder == 2; });
+}
+
+/// What happens to the recorder from outside.
+class Fate {
+public:
+    void goOn() {
+        for (Drive& drive : *drives) {
+            if (machine->steady >= drive.nextChange) change(drive);
+            if (drive.trouble != Drive::None) ledger->lastTrouble = machine->steady;
+        }
+        judgeRoom();
+        for (int recorder = 1; recorder <= (hasTwoRecorders() ? 2 : 1); ++recorder) {
+            if (machine->steady >= nextStart_[recorder]) changeRecorder(recorder);
+        }
+    }
+
+private:
+    void change(Drive& drive) {
+        const bool isFirst = drive.nextChange == 0;
+        drive.nextChange = machine->steady + randomBetween(10, 7200) * Second;
+        if (isFirst) return;
+        ledger->excuse(30 * Second, Minute);
+        if (drive.trouble != Drive::None) {
+            endTrouble(drive);
+        } else {
+            drive.nextChange = machine->steady + randomBetween(1, isChance(50) ? 30 : 900) * Second;
+            beginTrouble(drive, static_cast<Drive::Trouble>(randomBetween(Drive::Slow, Drive::TakenOut)),
+                         randomBetween(1, 4000) * 1000);
+        }
+        note(std::string(drive.root) + " " + nameOf(drive.trouble));
+    }
+
+    /// Who finds no room isn't recorded.
+    void judgeRoom() {
+        const Room room = countRoom();
+        const int needed = 2 * ledger->cameraCount;
+        const bool isFull = room.all - room.recorded < needed;
+        if (isFull) ledger->lastFull = machine->steady;
+        for (Camera& camera : *ledger) {
+            const bool hasRoom = camera.isCycle ? room.all - room.kept >= needed : !isFull;
+            if (!hasRoom) camera.excuse(Minute, Minute);
+        }
+    }
+
+    void changeRecorder(int number) {
+        std::int64_t& next = nextStart_[number];
+        const std::string name = "recorder " + std::to_string(number);
+        if (isRunning(number)) {
+            note(name + " is killed");
+            killProgram(number);
+            for (Camera& camera : *ledger) {
+                if (camera.recorder == number) camera.excuse(Minute, 0);
+            }
+            next = machine->steady + random(isChance(50) ? 10 : 600) * Second;
+        } else {
+            note(name + " starts");
+            startProgram(number, [number] { runRecorder(number); });
+            next = machine->steady + randomBetween(1, 4 * 3600) * Second;
+        }
+    }
+
+    std::int64_t nextStart_[3] = {};
+};
+
+}  // namespace
+
+void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder) {
+    std::filesystem::create_directories(folder);
+    storyFile = open((folder + "/story.txt").c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
+    quenor::Settings::instance().programFolder = folder;
+    quenor::Settings::instance().logFolder = folder + "/logs";
+    cpu_set_t one;  // where threads take turns, they do it faster on one processor
+    CPU_ZERO(&one);
+    CPU_SET(sched_getcpu(), &one);
+    sched_setaffinity(0, sizeof one, &one);
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    constexpr std::int64_t January = 1'767'225'600 * Second;  // 2026
+    startUp(seed, January);
+    machine->wallAhead += static_cast<std::int64_t>(random(80 * 24)) * Hour;
+    machine->rightAhead = machine->wallAhead;
+    note("it is " + textOf(machine->steady + machine->wallAhead));
+    build(folder);
+    struct End {
+        ~End() {
+            removeDrives();
+            shutDown();
+        }
+    } const end;
+    Fate fate;
+    for (const std::int64_t last = machine->steady + hours * Hour; machine->steady < last; sleep(5 * Second))
+        fate.goOn();
+    for (Drive& drive : *drives) endTrouble(drive);
+    ledger->mustEnd = true;
+    while (isRunning(1) || isRunning(2)) sleep(Second);
+}
+
+}  // namespace life

@@ -1,0 +1,47 @@
+// Plays the life of a recorder by chance: cameras send, disks fail and come back, the recorder is killed and started
+// again, another one records beside it, and somebody searches, plays and locks. What has to hold of all that, Audit.h
+// tells. The whole machine is simulated (Machine.h), so hours pass in seconds, and a life that fails does so again.
+//
+//     LIFE=17 vexcore_life_tests                              plays life 17
+//     LIFE=1 LAST_LIFE=500 LIFE_HOURS=24 vexcore_life_tests   plays 500 lives of a day until one fails
+//     LIFE=17 LIFE_KEEP=/tmp/17 vexcore_life_tests            keeps its story and the recorder's logs, if it fails
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+
+#include "tests/OwnNamespace.h"
+#include "tests/vexcore/life/Life.h"
+#include "tests/vexcore/life/Machine.h"
+
+namespace {
+
+std::int64_t chosen(const char* name, std::int64_t usual) {
+    const char* text = std::getenv(name);
+    return text == nullptr ? usual : std::atoll(text);
+}
+
+/// How it went in the end.
+std::string lastLines(const std::string& path) {
+    std::ifstream file(path);
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    return text.substr(text.size() > 5000 ? text.find('\n', text.size() - 5000) : 0);
+}
+
+}  // namespace
+
+TEST(Life, GoesOn) {
+    if (!quenor::isInNamespace("")) return;
+    const std::int64_t first = chosen("LIFE", 1), last = chosen("LAST_LIFE", std::getenv("LIFE") ? first : 3);
+    for (std::int64_t seed = first; seed <= last && !HasFailure(); ++seed) {
+        const TempFolder folder;
+        try {
+            life::playLife(seed, chosen("LIFE_HOURS", 1), folder / "life");
+        } catch (const life::Failure& failure) {
+            ADD_FAILURE() << "life " << seed << ": " << failure.what() << "\n" << lastLines(folder / "life/story.txt");
+            const char* kept = std::getenv("LIFE_KEEP");
+            if (kept != nullptr) std::filesystem::copy(folder / "life", kept, std::filesystem::copy_options::recursive);
+        }
+    }
+}

@@ -1,0 +1,102 @@
+#include "tests/vexcore/life/Recorder.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "tests/vexcore/life/Cameras.h"
+#include "tests/vexcore/life/Drives.h"
+#include "tests/vexcore/life/Visitor.h"
+
+namespace life {
+
+using namespace vexcore;
+
+namespace {
+
+AlarmEvent alarmOf(const Camera& camera) {
+    AlarmEvent alarm;
+    alarm.setMajorAlarmType(1);
+    alarm.setAlarmType(2);
+    alarm.setAlarmId(camera.number);
+    return alarm;
+}
+
+}  // namespace
+
+Recorder::Recorder() {
+    clock.start();
+    listeners.start();
+}
+
+Recorder::~Recorder() {
+    finish();
+    backupServices.stop();
+    backup.follow({});
+    directories.setDirectories({});
+    backup.stop();
+    clock.stop();
+}
+
+void Recorder::nameDrives() {
+    std::vector<DirectorySettings> settings;
+    for (const Drive& drive : *drives) {
+        DirectorySettings& next = settings.emplace_back();
+        next.root = next.diskName = drive.root;
+        next.group = 1;
+        next.attribute = drive.isForBackups ? 4 : 1;
+        next.fileSize = ledger->fileSize;
+        next.usableSpace = (2 * drive.files + 1) * ledger->fileSize / 2 * 100 / 95;
+    }
+    if (backup.follow(settings)) backup.start();
+    directories.setDirectories(settings);
+}
+
+void Recorder::open(const Camera& camera) {
+    ScheduleRecordPolicy plan;
+    plan.setScheduleRecordOpenState(!camera.isByAlarm);
+    plan.setScheduleRecordType(1);
+    AlarmRecordPolicy alarms;
+    alarms.setAlarmRecordOpenState(camera.isByAlarm);
+    alarms.setAlarmRecordTime(camera.secondsBefore, Camera::SecondsAfter);
+    alarms.addAlarmEvent(alarmOf(camera));
+    directories.setPolicy({camera.source(), 1, camera.isCycle, camera.keepDays});
+    update(*findOrAdd(camera.info()), [&](RecordReasons& reasons) { reasons.setPolicy(plan, alarms); });
+}
+
+void Recorder::startAlarm(Camera& camera) {
+    camera.alarmUntil = Forever;
+    for (int i = camera.firstSince(machine->steady - camera.secondsBefore * Second); i < camera.count; ++i)
+        camera.pictures[i].isDue |= camera.pictures[i].sent >= camera.dueFrom;
+    updateDevice(camera.device, [&](RecordReasons& reasons) { reasons.startAlarm(alarmOf(camera)); });
+}
+
+void Recorder::stopAlarm(Camera& camera) {
+    camera.alarmUntil = machine->steady + Camera::SecondsAfter * Second;
+    updateDevice(camera.device,
+                 [&](RecordReasons& reasons) { reasons.stopAlarm(alarmOf(camera), RecordMoment::now()); });
+}
+
+void runRecorder(int number) {
+    Recorder recorder;
+    recorder.nameDrives();
+    std::vector<std::pair<Camera*, std::shared_ptr<RecordedCamera>>> cameras;
+    for (Camera& camera : *ledger) {
+        if (camera.recorder != number) continue;
+        recorder.open(camera);
+        cameras.emplace_back(&camera, recorder.find(camera.info()));
+        skipPictures(camera);
+        if (camera.isByAlarm && camera.alarmUntil == Forever) recorder.startAlarm(camera);
+    }
+    std::thread visitor([&] { Visitor(recorder, number).stay(); });
+    while (!ledger->mustEnd) {
+        std::int64_t next = machine->steady + Second;
+        for (auto& [camera, recorded] : cameras) {
+            if (camera->nextPicture <= machine->steady) sendPicture(*camera, *recorded);
+            next = std::min(next, camera->nextPicture);
+        }
+        if (next > machine->steady) sleep(next - machine->steady);
+    }
+    visitor.join();
+}
+
+}  // namespace life

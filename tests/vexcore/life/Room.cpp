@@ -1,0 +1,94 @@
+#include "tests/vexcore/life/Room.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <set>
+
+#include "tests/vexcore/life/Drives.h"
+
+namespace life {
+namespace {
+
+namespace fs = std::filesystem;
+
+/// The recordings on a disk: of each camera, when its files begin.
+using Begins = std::map<const Camera*, std::multiset<std::int64_t>>;
+
+void listFiles(const Drive& drive, Begins& begins) {
+    std::error_code error;
+    for (const auto& file : fs::recursive_directory_iterator(drive.path("record"), error)) {
+        const fs::path path = file.path();
+        if (path.parent_path().filename() == "recycleBin" || !vexcore::isRecordFile(path.filename())) continue;
+        const std::string source = path.parent_path().parent_path().filename();
+        const auto name = vexcore::parseRecordFileName(path.filename(), source);
+        for (const Camera& camera : *ledger) {
+            if (name && name->source.isSameCamera(camera.source())) begins[&camera].insert(name->beginTime);
+        }
+    }
+}
+
+/// When the file may have begun that held a picture. What was surely recorded before may have filled it.
+std::int64_t earliestBegin(const Camera& camera, int number) {
+    std::int64_t size = 0;
+    int first = number;
+    while (first > 0 && size < ledger->fileSize) {
+        if (camera.pictures[--first].isDue)
+            size += camera.pictures[first].isKey ? 4 * camera.pictureSize : camera.pictureSize;
+    }
+    return camera.pictures[first].time / Second;
+}
+
+/// Whether something was locked in a file that begins then, and the next one at the end.
+bool holdsLocked(const Camera& camera, std::int64_t begin, std::int64_t end) {
+    return std::any_of(camera.pictures, camera.pictures + camera.count, [&](const Picture& picture) {
+        return picture.isLocked && picture.time / Second >= begin - 2 && picture.time / Second <= end + 2;
+    });
+}
+
+int countLocked(const Camera& camera, const std::multiset<std::int64_t>& files) {
+    if (camera.lockedCount == 0) return 0;
+    int count = 0;
+    for (auto file = files.begin(); file != files.end(); ++file) {
+        const auto next = std::next(file);
+        count += holdsLocked(camera, *file, next == files.end() ? Forever : *next) ? 1 : 0;
+    }
+    return count;
+}
+
+}  // namespace
+
+Room countRoom() {
+    Room room;
+    for (const bool isBackup : {false, true}) {
+        for (const Drive& drive : *drives) {
+            if (drive.isForBackups != isBackup || drive.trouble != Drive::None) continue;
+            room.all += drive.files - 1;
+            Begins begins;
+            listFiles(drive, begins);
+            for (const auto& [camera, files] : begins) {
+                room.recorded += static_cast<int>(files.size());
+                room.kept += camera->isCycle ? countLocked(*camera, files) : static_cast<int>(files.size());
+            }
+        }
+        if (room.all > 0) break;  // the backup waits until no other disk works
+    }
+    return room;
+}
+
+int countOlderFiles(const Camera& camera, int number) {
+    Begins begins;
+    for (const Drive& drive : *drives) listFiles(drive, begins);
+    const std::int64_t limit = earliestBegin(camera, number) - 5;
+    int older = 0;
+    for (const auto& [other, files] : begins) {
+        if (!other->isCycle) continue;
+        for (auto file = files.begin(); file != files.end() && *file < limit; ++file) {
+            const auto next = std::next(file);
+            if (next != files.end() && !holdsLocked(*other, *file, *next)) ++older;
+        }
+    }
+    return older;
+}
+
+}  // namespace life

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "tests/vexcore/life/Ledger.h"
+
+namespace life {
+
+// What really lies on the disks, for whoever judges whether recordings had to make room.
+
+/// Files on the disks that can be recorded onto now: how many recordings there may be, how many there are, and how many
+/// of these never make room.
+struct Room {
+    int all = 0, recorded = 0, kept = 0;
+};
+Room countRoom();
+/// How many recordings of cameras in a cycle are older than the file in which a picture was, and may go.
+int countOlderFiles(const Camera& camera, int number);
+
+}  // namespace life
