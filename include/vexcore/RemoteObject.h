@@ -57,6 +57,8 @@ protected:
     int getTimeout() const;
     /// For what devices tell without a login: a connection of its own, and no name in the heads.
     DeviceCall anybodysCall(std::uint8_t kind) const;
+    /// Closes after a last command, whose answer nobody waits for.
+    void close(const std::string& lastCommand);
     /// Of this computer, as the device sees it; empty when there is no connection.
     std::string getLocalIp() const;
     DeviceInfoEx getDeviceInfo() const;

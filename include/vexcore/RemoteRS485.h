@@ -4,6 +4,8 @@
 
 namespace vexcore {
 
+class RemotePTZ;
+
 /// Writes to a serial port of a device.
 class VEXCORE_API RemoteRS485 : public RemoteObject {
 public:
@@ -20,6 +22,9 @@ public:
     int closeCOM();
 
 private:
+    friend class RemotePTZ;
+    void closeBoth();  // the port and the connection, without waiting for a silent device
+
     int port_ = 0;
 };
 

@@ -12,10 +12,7 @@ int RemotePTZ::open() {
     return result;
 }
 
-void RemotePTZ::close() {
-    line_.closeCOM();
-    line_.close();
-}
+void RemotePTZ::close() { line_.closeBoth(); }
 
 int RemotePTZ::send(int operation, std::initializer_list<int> values) {
     const auto write = protocol_ == PelcoP ? PelcoFrame::writeP : PelcoFrame::writeD;

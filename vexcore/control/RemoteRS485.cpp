@@ -7,9 +7,16 @@
 #include "vexcore/Results.h"
 #include "vexcore/messages/RS485Close.h"
 #include "vexcore/messages/RS485Open.h"
+#include "vexcore/protocol/CommandBody.h"
+#include "vexcore/protocol/CommandHead.h"
 #include "vexcore/session/DeviceCall.h"
 
 namespace vexcore {
+namespace {
+
+constexpr int closeCommand = 605;
+
+}  // namespace
 
 int RemoteRS485::openCOM(int port, int mode) {
     RS485Open request;
@@ -36,9 +43,18 @@ int RemoteRS485::write(const char* data, int length) {
 int RemoteRS485::closeCOM() {
     RS485Close request;
     request.setComId(port_);
-    const int result = device().send(605, request);
+    const int result = device().send(closeCommand, request);
     if (result == 0) port_ = 0;
     return result;
+}
+
+void RemoteRS485::closeBoth() {
+    RS485Close request;
+    request.setComId(port_);
+    std::string body;
+    writeBody(refer(request), commandRow(closeCommand), body);
+    close(buildCommand(closeCommand, body, getDeviceInfo().getDeviceID()));
+    port_ = 0;
 }
 
 }  // namespace vexcore

@@ -109,7 +109,9 @@ int RemoteObject::open() {
     return result == 0 ? Result::NotOpen : result;
 }
 
-void RemoteObject::close() {
+void RemoteObject::close() { close({}); }
+
+void RemoteObject::close(const std::string& lastCommand) {
     State& state = *state_;
     std::shared_ptr<DeviceConnection> connection;
     std::shared_ptr<SecuritySession> session;
@@ -130,7 +132,7 @@ void RemoteObject::close() {
         SecuritySessionManager::getInstance()->wake();
     } else if (session) {
         connection->retire();
-        SecuritySessionManager::getInstance()->release(session);  // over this connection, if nobody else is logged in
+        SecuritySessionManager::getInstance()->release({{session, lastCommand}});  // over this connection, too
         connection->close();
     }
 }

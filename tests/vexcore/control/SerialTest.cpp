@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <functional>
 #include <thread>
 
@@ -82,6 +83,30 @@ TEST(RemoteRS485Ex, ReadsOnAfterSilence) {
     ASSERT_EQ(port.read(bytes, 3), 3);
     ASSERT_EQ(port.read(bytes + 3, 97), 1);
     EXPECT_EQ(std::string(bytes, 4), "late");
+}
+
+TEST(RemotePTZ, ClosesItsPortWithoutWaitingForASilentDevice) {
+    const OlderDevice device, other;
+    RemotePTZ ptz(device.account(), 1);
+    ASSERT_EQ(ptz.open(), 0);
+    ptz.close();
+    EXPECT_TRUE(device.isLeftAlone());
+    EXPECT_EQ(device.heard("605"), 1);
+
+    ASSERT_EQ(ptz.open(), 0);
+    RemoteRS485 waiting(other.account());
+    ASSERT_EQ(waiting.open(), 0);
+    device.tell("* silent");
+    other.tell("604 silent");
+    std::atomic<bool> hasWaited{false};
+    std::thread another([&] {
+        waiting.openCOM(1, 0);  // for five seconds
+        hasWaited = true;
+    });
+    ptz.close();
+    EXPECT_FALSE(hasWaited);
+    waiting.close();
+    another.join();
 }
 
 TEST(RemotePTZ, SpeaksPelco) {
