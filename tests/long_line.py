@@ -1,9 +1,9 @@
 """A long line from this computer to itself, for tests in a network namespace of their own.
 
-    long_line.py far 250
+    long_line.py far 300
 
-What leaves for another address through the adapter whose other end is "far" comes back 250 ms later as if that address
-had sent it to us. So whoever listens here is reached there, each packet being as late as over a line of 500 ms there and
+What leaves for another address through the adapter whose other end is "far" comes back 300 ms later as if that address
+had sent it to us. So whoever listens here is reached there, each packet being as late as over a line of 600 ms there and
 back. The line works in the background from the moment that the program returns."""
 import collections
 import os

@@ -39,6 +39,8 @@ public:
     int setGroupPrivileges(const Privilege& privilege);
     int getGroupPrivileges(int groupId, Privilege& privilege);
 
+    // When an account changes its own password, all objects that are logged in with it go on with the new one.
+
     int setSystemUserNewPassword(const SystemUserParam& param);
     int changePassword(const char* oldPassword, const char* newPassword);
 };

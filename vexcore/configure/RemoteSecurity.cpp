@@ -8,6 +8,9 @@
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/messages/ChangePassword.h"
 #include "vexcore/session/DeviceCall.h"
+#include "vexcore/session/DeviceConnection.h"
+#include "vexcore/session/Refusals.h"
+#include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
 namespace {
@@ -56,13 +59,27 @@ int askOne(DeviceCall device, Subject subject, int operation, Record& out) {
     return result == 0 ? takeOnly(std::move(found), out) : result;
 }
 
+constexpr bool wasReadPerhaps = false;  // with the whole user, from a device that hides passwords
+
+/// If a user has got another password by that, and it's the one who is logged in, as it is without a name, his login goes
+/// on with it. He may have got it even when the device's answer was lost.
+int keepLogin(int result, const std::shared_ptr<DeviceConnection>& connection, std::string_view user,
+              const char* password, bool isSure = true) {
+    const auto login = connection ? connection->getSession() : nullptr;
+    if (!login || (result != 0 && !isSilence(result))) return result;
+    if (user.empty() || user == login->getDeviceInfo().getUserID()) {
+        SecuritySessionManager::getInstance()->changePassword(*login, password, isSure && result == 0);
+    }
+    return result;
+}
+
 }  // namespace
 
 // clang-format off
 
 int RemoteSecurity::addUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 1, std::vector{in}); }
 int RemoteSecurity::deleteUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 2, std::vector{in}); }
-int RemoteSecurity::updateUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 3, std::vector{in}); }
+int RemoteSecurity::updateUser(const PrivilegeUser& in) { return keepLogin(tell(device(), Subject::users, 3, std::vector{in}), connection(), in.getUserName(), in.getPassword(), wasReadPerhaps); }
 int RemoteSecurity::getAllUsers(std::vector<PrivilegeUser>& out) { return ask(device(), Subject::users, 4, std::vector<PrivilegeUser>(), out); }
 int RemoteSecurity::lockUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 5, std::vector{in}); }
 int RemoteSecurity::unlockUser(const PrivilegeUser& in) { return tell(device(), Subject::users, 6, std::vector{in}); }
@@ -75,7 +92,7 @@ int RemoteSecurity::getAllGroups(std::vector<PrivilegeGroup>& out) { return ask(
 int RemoteSecurity::getSelfPrivilegeGroup(PrivilegeGroup& out) { return askOne(device(), Subject::groups, 5, out); }
 
 int RemoteSecurity::setGroupPrivileges(const Privilege& in) { return tell(device(), Subject::privileges, 1, in); }
-int RemoteSecurity::setSystemUserNewPassword(const SystemUserParam& in) { return tell(device(), Subject::systemUser, 0, in); }
+int RemoteSecurity::setSystemUserNewPassword(const SystemUserParam& in) { return keepLogin(tell(device(), Subject::systemUser, 0, in), connection(), in.getSystemUser().getUserName(), in.getNewPassword()); }
 
 // clang-format on
 
@@ -90,7 +107,7 @@ int RemoteSecurity::changePassword(const char* oldPassword, const char* newPassw
     ChangePassword change;
     change.setOldPassword(oldPassword);
     if (!change.setNewPassword(newPassword)) return Result::WrongLength;
-    return tell(device(), Subject::password, 0, change);
+    return keepLogin(tell(device(), Subject::password, 0, change), connection(), {}, newPassword);
 }
 
 }  // namespace vexcore

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
 #include "dictionary/engine/ByteFields.h"
 #include "vexcore/Results.h"
@@ -52,7 +53,7 @@ void RemoteRS485::closeBoth() {
     RS485Close request;
     request.setComId(port_);
     std::string body;
-    writeBody(refer(request), commandRow(closeCommand), body);
+    writeBody(refer(std::as_const(request)), commandRow(closeCommand), body);
     close(buildCommand(closeCommand, body, getDeviceInfo().getDeviceID()));
     port_ = 0;
 }

@@ -88,6 +88,8 @@ public:
     bool setSendBuffer(int bytes);
     bool setLossTimeout(int milliseconds);
 
+    /// The login that it uses; null without one.
+    const std::shared_ptr<SecuritySession>& getSession() const { return session_; }
     /// Of this computer; empty while there is no connection.
     std::string getLocalIp();
     /// Where the device was reached.

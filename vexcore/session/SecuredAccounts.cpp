@@ -24,6 +24,13 @@ void SecuredAccounts::remember(const DeviceInfoEx& device) {
     accounts_.emplace(placeOf(device), device.getUserID(), device.getPassword());
 }
 
+void SecuredAccounts::addPassword(const DeviceInfoEx& account, const std::string& password) {
+    const Place place = placeOf(account);
+    const std::lock_guard guard(mutex_);
+    if (!accounts_.contains({place, account.getUserID(), account.getPassword()})) return;
+    accounts_.emplace(place, account.getUserID(), password);
+}
+
 void SecuredAccounts::setTls(const DeviceInfoEx& device, bool on) {
     const std::lock_guard guard(mutex_);
     if (on) {

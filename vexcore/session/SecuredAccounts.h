@@ -18,6 +18,8 @@ public:
     static SecuredAccounts& getInstance();
 
     void remember(const DeviceInfoEx& device);
+    /// The account has another password, with which it mustn't go in the clear either.
+    void addPassword(const DeviceInfoEx& account, const std::string& password);
     /// TLS was switched on or off at the device, which may go on as before until it restarts.
     void setTls(const DeviceInfoEx& device, bool on);
     /// Whether a device may be talked to in the clear: 0, or -18.

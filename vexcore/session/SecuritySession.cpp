@@ -28,6 +28,31 @@ struct SecuritySession::Attempt {
     bool isUnwanted = false;  // the former login stays
 };
 
+DeviceInfoEx SecuritySession::getAccount() const {
+    DeviceInfoEx account = device_;
+    const std::lock_guard guard(mutex_);
+    account.setPassword(password_.c_str());
+    return account;
+}
+
+void SecuritySession::setPassword(const std::string& password, bool isSure) {
+    const std::lock_guard guard(mutex_);
+    if (password == password_) return;
+    otherPassword_ = isSure ? std::exchange(password_, password) : password;
+    refusedUntil_ = 0;
+}
+
+/// After the device has refused the account: whether there is another password to try, now in it.
+bool SecuritySession::takeOtherPassword(DeviceInfoEx& account) {
+    const std::lock_guard guard(mutex_);
+    if (password_ == account.getPassword()) {  // else it has been changed meanwhile
+        if (!otherPassword_) return false;
+        password_ = *std::exchange(otherPassword_, std::nullopt);
+    }
+    account.setPassword(password_.c_str());
+    return true;
+}
+
 int SecuritySession::secure(const User& user, Wish wish) {
     std::unique_lock lock(mutex_);
     while (!user.isClosed) {
@@ -120,7 +145,7 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
     const std::uint16_t unneeded = isFormerKept ? fresh : refused;
     lock.unlock();
     commands_.start("LogOut",
-                    [self = shared_from_this(), unneeded] { self->commands_.logOut(self->device_, unneeded); });
+                    [self = shared_from_this(), unneeded] { self->commands_.logOut(self->getAccount(), unneeded); });
     return result;
 }
 
@@ -214,9 +239,12 @@ SecuritySession::AttemptPointer SecuritySession::startLogIn() {
 
 void SecuritySession::logIn(const AttemptPointer& attempt) {
     std::uint16_t sessionId = 0;
-    const int result = commands_.logIn(device_, sessionId);
+    DeviceInfoEx account = getAccount();
+    int result = commands_.logIn(account, sessionId);
+    if (result == Result::WrongPassword && takeOtherPassword(account)) result = commands_.logIn(account, sessionId);
     if (result == 0) SecuritySessionManager::getInstance()->takeFromOthers(*this, sessionId);
     std::unique_lock lock(mutex_);
+    if (result == 0) otherPassword_.reset();
     const bool isUnneeded = result == 0 && attempt->isUnwanted;
     if (result == 0 && !isUnneeded) {
         sessionId_ = sessionId;
@@ -230,17 +258,17 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
     sharedUntil_ = now + betweenBeginnings;
     finish(attempt, result);
     lock.unlock();
-    if (isUnneeded) commands_.logOut(device_, sessionId);
+    if (isUnneeded) commands_.logOut(getAccount(), sessionId);
 }
 
 void SecuritySession::tell(std::uint16_t sessionId, const std::string& command,
                            const std::function<void(CommandChannel*)>& then) {
     if (state_ == State::gone || sessionId != sessionId_) return;
     const int result = useLent([&](DeviceConnection& lent) { return lent.tellBetween(command); });
-    if (result != 0) commands_.tell(device_, sessionId, command, then);
+    if (result != 0) commands_.tell(getAccount(), sessionId, command, then);
 }
 
-int SecuritySession::askApart() { return commands_.keepAlive(device_, sessionId_); }
+int SecuritySession::askApart() { return commands_.keepAlive(getAccount(), sessionId_); }
 
 void SecuritySession::logOut(const std::function<bool()>& isNeeded, CommandChannel* over) {
     std::unique_lock lock(mutex_);
@@ -260,7 +288,7 @@ void SecuritySession::repeatLogOut() {
         const std::lock_guard guard(mutex_);
         if (state_ == State::gone && !attempt_) return;
     }
-    commands_.logOut(device_, sessionId_);
+    commands_.logOut(getAccount(), sessionId_);
 }
 
 int SecuritySession::sayOverLent(const std::function<int(CommandChannel&)>& say) {
@@ -268,9 +296,10 @@ int SecuritySession::sayOverLent(const std::function<int(CommandChannel&)>& say)
 }
 
 int SecuritySession::sayLogOut(CommandChannel* over, const std::function<bool()>& isNeeded) {
-    if (over) return LoginCommands::logOut(*over, device_, Timeouts::answer);
-    const int result = sayOverLent([&](CommandChannel& lent) { return LoginCommands::logOut(lent, device_, lentMs); });
-    return isSilence(result) && !isNeeded() ? commands_.logOut(device_, sessionId_) : result;
+    if (over) return LoginCommands::logOut(*over, getAccount(), Timeouts::answer);
+    const int result =
+        sayOverLent([&](CommandChannel& lent) { return LoginCommands::logOut(lent, getAccount(), lentMs); });
+    return isSilence(result) && !isNeeded() ? commands_.logOut(getAccount(), sessionId_) : result;
 }
 
 void SecuritySession::setAnsweredId(const std::string& id) {

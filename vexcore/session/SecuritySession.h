@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -27,9 +28,13 @@ class LoginCommands;
 /// doesn't know the session id, or has given it to another account. Whoever comes next then logs in, for all.
 class SecuritySession : public std::enable_shared_from_this<SecuritySession> {
 public:
-    SecuritySession(DeviceInfoEx device, LoginCommands& commands) : device_(std::move(device)), commands_(commands) {}
+    SecuritySession(const DeviceInfoEx& device, LoginCommands& commands)
+        : device_(device), commands_(commands), password_(device.getPassword()) {}
 
+    /// As the first holder has named it; the account's password may be another one by now.
     const DeviceInfoEx& getDeviceInfo() const { return device_; }
+    /// The account has changed its password. Unless the device has said so, that is only tried when it refuses the old.
+    void setPassword(const std::string& password, bool isSure);
     /// Frames take it as they are sent, so a new log-in reaches connections that are open.
     std::uint16_t getSessionId() const { return sessionId_; }
 
@@ -86,6 +91,8 @@ private:
     struct Attempt;
     using AttemptPointer = std::shared_ptr<Attempt>;
 
+    DeviceInfoEx getAccount() const;
+    bool takeOtherPassword(DeviceInfoEx& account);
     bool isHeldBack(Wish wish);
     void change(State from, State to) { state_.compare_exchange_strong(from, to); }
     int await(std::unique_lock<std::mutex>& lock, AttemptPointer attempt, const std::atomic<bool>& isClosed);
@@ -114,6 +121,8 @@ private:
     std::atomic<std::int64_t> refusedUntil_{0};
     std::int64_t sharedUntil_ = 0;  // by those who begin
     std::string otherId_;
+    std::string password_;
+    std::optional<std::string> otherPassword_;  // that may be the right one
     std::vector<std::weak_ptr<DeviceConnection>> lent_;
     std::atomic<bool> answersQuestions_{false};  // about the login, as far as we know
 };

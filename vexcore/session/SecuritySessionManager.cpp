@@ -7,6 +7,7 @@
 #include "base/thread/Singlton.h"
 #include "platform/Clock.h"
 #include "vexcore/Results.h"
+#include "vexcore/session/SecuredAccounts.h"
 
 namespace vexcore {
 namespace {
@@ -22,10 +23,8 @@ bool isSamePlace(const DeviceInfoEx& a, const DeviceInfoEx& b) {
                                                a.getRouterMappingControlPort() == b.getRouterMappingControlPort());
 }
 
-/// Compared exactly, since passwords that differ in a letter's case are different; the address alone may.
-bool isSameAccount(const DeviceInfoEx& a, const DeviceInfoEx& b) {
-    return isSamePlace(a, b) && std::string_view(a.getUserID()) == b.getUserID() &&
-           std::string_view(a.getPassword()) == b.getPassword() && std::string_view(a.getDeviceID()) == b.getDeviceID();
+bool isSameUser(const DeviceInfoEx& a, const DeviceInfoEx& b) {
+    return isSamePlace(a, b) && std::string_view(a.getUserID()) == b.getUserID();
 }
 
 }  // namespace
@@ -68,12 +67,12 @@ std::shared_ptr<SecuritySession> SecuritySessionManager::join(const DeviceInfoEx
     {
         const std::lock_guard guard(mutex_);
         if (isEnding_) return nullptr;
-        const auto found = std::ranges::find_if(entries_, [&](const EntryPointer& known) {
-            return isSameAccount(known->session->getDeviceInfo(), device);
-        });
+        const auto found =
+            std::ranges::find_if(entries_, [&](const EntryPointer& known) { return isKnownAs(*known, device); });
         if (found == entries_.end()) {
             entry = std::make_shared<Entry>();
             entry->session = std::make_shared<SecuritySession>(device, commands_);
+            entry->passwords.emplace(device.getPassword());
             entry->lastActive = quenor::Clock::steady();
             entries_.push_back(entry);
         } else {
@@ -106,6 +105,35 @@ void SecuritySessionManager::wake() {
         all = entries_;
     }
     for (const EntryPointer& entry : all) entry->session->wake();
+}
+
+/// Compared exactly, since passwords that differ in a letter's case are different; the address alone may.
+bool SecuritySessionManager::isKnownAs(const Entry& entry, const DeviceInfoEx& account) {
+    const DeviceInfoEx& known = entry.session->getDeviceInfo();
+    return isSameUser(known, account) && std::string_view(known.getDeviceID()) == account.getDeviceID() &&
+           entry.passwords.contains(account.getPassword());
+}
+
+void SecuritySessionManager::changePassword(const SecuritySession& login, const std::string& password, bool isSure) {
+    std::vector<std::shared_ptr<SecuritySession>> same;  // with the device's id, and without
+    {
+        const std::lock_guard guard(mutex_);
+        const EntryPointer changed = find(login);
+        if (!changed) return;
+        const auto known = changed->passwords;
+        for (const EntryPointer& entry : entries_) {
+            const bool isSame =
+                isSameUser(entry->session->getDeviceInfo(), login.getDeviceInfo()) &&
+                std::ranges::any_of(known, [&](const auto& each) { return entry->passwords.contains(each); });
+            if (!isSame) continue;
+            entry->passwords.insert(password);
+            same.push_back(entry->session);
+        }
+    }
+    for (const auto& session : same) {
+        SecuredAccounts::getInstance().addPassword(session->getDeviceInfo(), password);
+        session->setPassword(password, isSure);
+    }
 }
 
 void SecuritySessionManager::takeFromOthers(const SecuritySession& owner, std::uint16_t sessionId) {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -49,6 +50,10 @@ public:
     /// Tells the devices that have heard nothing for so many microseconds.
     int keepAlive(std::int64_t quietTime);
 
+    /// The account of this login has changed its password. All who hold it go on with the new one, and may come back
+    /// with either. Unless the device has said so, both may be right.
+    void changePassword(const SecuritySession& login, const std::string& password, bool isSure);
+
     /// The device has given a session id to this login, so no other one has it any more.
     void takeFromOthers(const SecuritySession& owner, std::uint16_t sessionId);
 
@@ -60,6 +65,7 @@ private:
 
     struct Entry {
         std::shared_ptr<SecuritySession> session;
+        std::set<std::string> passwords;  ///< by which its holders know the account
         int holders = 0;
         int leaving = 0;              ///< of these, who still has something to say
         std::int64_t lastActive = 0;  ///< microseconds
@@ -69,6 +75,7 @@ private:
     using EntryPointer = std::shared_ptr<Entry>;
 
     EntryPointer find(const SecuritySession& session) const;
+    static bool isKnownAs(const Entry& entry, const DeviceInfoEx& account);
     void sayGoodbye(const std::vector<Goodbye>& goodbyes, bool waits);
     void leave(const EntryPointer& entry, std::uint16_t sessionId, const std::string& lastCommand);
     bool isHeld(const Entry& entry);
