@@ -43,7 +43,7 @@ public:
     /// Goes back to where the last call began. False when it can't.
     bool recallRead();
 
-    // Frames as pieces of a transport stream
+    // Frames as pieces of a transport stream. -6 for a picture that it can't hold; so for the next ones.
     int readNextFrameTS(AVFrameData& frame);
     int readNextVideoFrameTS(AVFrameData& frame);
     int readPreviousVideoIFrameTS(AVFrameData& frame);

@@ -54,7 +54,8 @@ int RecordService::file(const Frame& frame) {
     const int result = job->queue().push(filed);
     if (overflow_.check(frame, result)) job->tellLoss();
     const bool isUnfit = result == TSFrameQueue::Unfit;
-    if (isUnfit && hasReason_) job->tellUnfit(frame.getEncoderType());
+    if (isUnfit || (frame.isVideo() && result == TSFrameQueue::Taken))
+        job->setUnfit(isUnfit && hasReason_, frame.getEncoderType());
     if (job->queue().takeNews()) job->wake();
     return isUnfit ? TSFrameQueue::Useless : result;
 }

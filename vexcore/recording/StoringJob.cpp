@@ -85,8 +85,8 @@ void StoringJob::tellOtherDevice(const std::string& id) const {
     postAlarm(RecorderAlarm::OtherDevice, id);
 }
 
-void StoringJob::tellUnfit(int encoderType) {
-    if (hasToldUnfit_.exchange(true)) return;
+void StoringJob::setUnfit(bool isUnfit, int encoderType) {
+    if (isUnfit_.exchange(isUnfit) || !isUnfit) return;
     const std::string reason = std::to_string(Result::WrongEnvironment) + " can't record pictures of encoder type " +
                                std::to_string(encoderType);
     note(reason);
@@ -194,9 +194,9 @@ void StoringJob::succeed() {
     nextTry_ = failingSince_ = 0;
     hasToldEnd_ = false;
     toldFailures_.clear();
-    state_ = CameraRecording::Written;
+    state_ = isUnfit_ ? CameraRecording::NotWritten : CameraRecording::Written;  // these came before it sent others
     logOnce(0, "write record data succeed");
-    tellState(CameraRecording::Written);
+    tellState(state_);
 }
 
 void StoringJob::fail(int result) {

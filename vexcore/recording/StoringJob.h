@@ -36,8 +36,9 @@ public:
     void tellOtherDevice(const std::string& id) const;
     /// Pictures are lost, as the queue is full. Any thread may say so.
     void tellLoss() const { postAlarm(RecorderAlarm::PicturesLost); }
-    /// The camera sends pictures that no recording can hold: told once for each recording. Any thread may say so.
-    void tellUnfit(int encoderType);
+    /// Whether the camera sends pictures that should be recorded and that no recording can hold; told when it begins
+    /// to. Any thread may say so.
+    void setUnfit(bool isUnfit, int encoderType);
     /// A line for the camera's log, which is written later: whoever has it waits for no disk.
     void note(std::string line);
     /// Whether the camera is lost: what still waits is stored then, but nobody is told that it is being recorded. Nor
@@ -54,7 +55,7 @@ public:
     int state() const { return waitsTooLong() ? CameraRecording::NotWritten : state_.load(); }
     void begin() {
         state_ = CameraRecording::NothingYet;
-        hasToldUnfit_ = false;
+        isUnfit_ = false;
     }
     RecordServiceStatus status() const;
 
@@ -89,7 +90,7 @@ private:
     RecordInfo source_;
     std::vector<std::string> notes_;
     std::atomic<int> state_{CameraRecording::NothingYet}, writes_{0};
-    std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false}, hasToldUnfit_{false};
+    std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false}, isUnfit_{false};
 
     // Only the thread that does the job uses these.
     const std::unique_ptr<IRecordStorage> storage_;

@@ -107,16 +107,21 @@ TEST_F(LiveCamera, BeginsAnewWithAKeyFrameAfterOneThatFoundNoRoom) {
 }
 
 TEST_F(LiveCamera, FillsFilesThatPlayersOpen) {
-    const std::vector<std::string> pictures = Clip::picturesOf(clip_.path());
-    ASSERT_EQ(pictures.size(), std::size_t(Clip::pictures));
     const TempFolder folder;
-    for (const Read read : {&RemoteCamera2::readTSEx, &RemoteCamera2::readPSEx}) {
-        ASSERT_EQ(camera_.open(), 0);
-        std::string stream;
-        EXPECT_EQ(collect(Clip::pictures, stream, read), 0);
-        camera_.close();
-        std::ofstream(folder / "stream", std::ios::binary) << stream;
-        EXPECT_EQ(Clip::picturesOf(folder / "stream"), pictures);
+    for (const auto coding : {Clip::Coding::H264, Clip::Coding::H265}) {
+        const Clip clip(Clip::pictures, "640x360", coding);
+        const OlderDevice device({"--clip", clip.path()});
+        camera_.setDeviceInfo(device.account());
+        const std::vector<std::string> pictures = Clip::picturesOf(clip.path());
+        ASSERT_EQ(pictures.size(), std::size_t(Clip::pictures));
+        for (const Read read : {&RemoteCamera2::readTSEx, &RemoteCamera2::readPSEx}) {
+            ASSERT_EQ(camera_.open(), 0);
+            std::string stream;
+            EXPECT_EQ(collect(Clip::pictures, stream, read), 0);
+            camera_.close();
+            std::ofstream(folder / "stream", std::ios::binary) << stream;
+            EXPECT_EQ(Clip::picturesOf(folder / "stream"), pictures);
+        }
     }
 }
 

@@ -37,8 +37,8 @@ struct Camera {
         return refused;
     }
     /// The same while time passes.
-    void sendSlowly(int count, quenor::ClockShift& clock) {
-        for (; count > 0; --count, clock.advance(40'000)) EXPECT_EQ(send(1), 0);
+    void sendSlowly(int count, PictureClock& clock) {
+        for (; count > 0; --count, clock.next()) EXPECT_EQ(send(1), 0);
     }
     /// Until all that came is on a disk, except for the pictures that still grow into a group.
     void awaitDisk() const {
@@ -53,7 +53,7 @@ struct Camera {
 }  // namespace
 
 TEST(RecordService, RecordsWhileThereIsAReason) {
-    quenor::ClockShift clock;
+    PictureClock clock;
     TestDisks disks({"a", "b"});
     disks.start();
     Camera camera(disks, 1);
@@ -103,16 +103,27 @@ TEST(RecordService, SaysOnceThatPicturesCantBeRecorded) {
             picture.setEncoderType(42);
             EXPECT_EQ(camera.service->push(picture), -1);
         }
+        camera.pictures.next().setEncoderType(EncoderType::H264);
     };
     sendUnfit();
     EXPECT_THAT(disks.alarms(), testing::IsEmpty()) << "nobody wants them";
     for (int recording = 1; recording <= 2; ++recording) {
         camera.service->setReasons({ByPlan}, false);
+        camera.send(100);
         sendUnfit();
-        EXPECT_EQ(camera.service->getState(), -8);
-        camera.service->setReasons({}, false);
+        camera.awaitDisk();
+        EXPECT_EQ(camera.service->getState(), -8) << "also when what came before is written later";
         EXPECT_EQ(std::ranges::count(disks.alarms(), RecorderAlarm::WritingFails), recording);
+        camera.send(100);
+        camera.awaitDisk();
+        EXPECT_EQ(camera.service->getState(), 0);
+        camera.service->setReasons({}, false);
     }
+    const std::string reason = "-6 can't record pictures of encoder type 42";
+    EXPECT_STREQ(disks.firstAlarm().getDescription(), reason.c_str());
+    std::ostringstream log;
+    log << std::ifstream(disks.folder / "log/RecordService.log").rdbuf();
+    EXPECT_THAT(log.str(), testing::HasSubstr(reason));
 }
 
 TEST(RecordService, StoresWhatACameraSentBeforeItFellSilent) {
@@ -362,7 +373,7 @@ TEST(RecordService, StoresPicturesOneByOne) {
     settings.root = disk->root();
     directories.setDirectories({settings});
     TestPictures pictures(now());
-    quenor::ClockShift clock;
+    PictureClock clock;
     {
         RecordService service(source, directories, *others.threads, others, 1 << 20, TSFrameQueue::Frames::Pictures);
         service.setSecondsBefore(1);
@@ -372,7 +383,7 @@ TEST(RecordService, StoresPicturesOneByOne) {
             picture = pictures.next();
             picture.setEncoderType(EncoderType::MJPEG);
             ASSERT_EQ(service.push(picture), 0);
-            clock.advance(i < 75 ? 40'000 : 0);
+            clock.next();
         }
     }
     others.threads.reset();

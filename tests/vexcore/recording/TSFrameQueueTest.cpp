@@ -28,7 +28,7 @@ protected:
         std::map<int, int> refused;
         for (int i = 0; i < pictures; ++i) {
             const int result = queue_.push(camera_.next());
-            clock_.advance(40'000);
+            clock_.next();
             if (result != 0) refused[camera_.count() - 1] = result;
         }
         return refused;
@@ -49,7 +49,7 @@ protected:
         return picturesIn(packets_);
     }
 
-    quenor::ClockShift clock_;
+    PictureClock clock_;
     TSFrameQueue queue_{1 << 20};
     TestPictures camera_{Noon};
     RecordBlock block_;    // of the last group, without its bytes
@@ -186,7 +186,7 @@ TEST_F(TSFrameQueueTest, LeavesPicturesAsTheyAre) {
     const auto send = [&] {
         picture = camera_.next();
         picture.setEncoderType(EncoderType::MJPEG);
-        clock_.advance(40'000);
+        clock_.next();
         return queue.push(picture);
     };
     for (int i = 0; i < 100; ++i) ASSERT_EQ(send(), 0);
@@ -231,7 +231,7 @@ TEST_F(TSFrameQueueTest, HoldsTheSecondsBeforeACameraWasAway) {
         SCOPED_TRACE(clock);
         send(60 * 25);
         camera_.wait(20 + clock);
-        clock_.advance(20 * Second);
+        clock_.wait(20 * Second);
         const int back = camera_.count();
         send(5 * 25 + 1);
         queue_.record({}, false);

@@ -48,6 +48,21 @@ private:
     AVData frame_;
 };
 
+/// Time as it passes while a camera takes its pictures, however long a test takes over them. They come a little late,
+/// so that none lies right at the edge of a second.
+class PictureClock {
+public:
+    void next() { wait(40'400); }
+    void wait(std::int64_t duration) {
+        now_ += duration;
+        shift_.advance(now_ - quenor::Clock::steady());
+    }
+
+private:
+    quenor::ClockShift shift_;
+    std::int64_t now_ = quenor::Clock::steady();
+};
+
 /// When pictures may come that midnight mustn't divide: each day has files of its own.
 inline std::int64_t noonOfToday() {
     const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
