@@ -5,11 +5,11 @@
 namespace vexcore {
 
 void DeviceSequenceMapManager::updateDevice(const std::string& deviceId, int cameraId, bool add) {
-    const bool isKnown = getSequence(deviceId, cameraId) > 0;
     const std::lock_guard guard(mutex_);
     auto& [first, second] = halves_;
     if (add) {
-        if (!isKnown) (second.size() < first.size() ? second : first).emplace_back(deviceId, cameraId);
+        if (find({deviceId, cameraId}) < 0)
+            (second.size() < first.size() ? second : first).emplace_back(deviceId, cameraId);
         return;
     }
     for (auto& half : halves_) std::erase(half, Camera(deviceId, cameraId));
@@ -22,9 +22,12 @@ void DeviceSequenceMapManager::updateDevice(const std::string& deviceId, int cam
 
 int DeviceSequenceMapManager::getSequence(const std::string& deviceId, int cameraId) const {
     const std::lock_guard guard(mutex_);
+    return find({deviceId, cameraId});
+}
+
+int DeviceSequenceMapManager::find(const Camera& camera) const {
     for (int i = 0; i < 2; ++i) {
-        if (std::find(halves_[i].begin(), halves_[i].end(), Camera(deviceId, cameraId)) != halves_[i].end())
-            return i + 1;
+        if (std::find(halves_[i].begin(), halves_[i].end(), camera) != halves_[i].end()) return i + 1;
     }
     return -1;
 }

@@ -18,6 +18,7 @@ public:
 
 private:
     using Camera = std::pair<std::string, int>;
+    int find(const Camera& camera) const;  // under the lock
 
     mutable std::mutex mutex_;
     std::vector<Camera> halves_[2];  // in the order in which they came

@@ -45,17 +45,14 @@ std::int64_t AVConsumerManager::work() {
 }
 
 void AVConsumerManager::removeGone(const Cameras& present) {
-    if (present.empty() && !sources_.empty()) {
-        call([](IDataResourceManager& manager) { manager.clearSources(); });
-        sources_.clear();
-    }
-    std::erase_if(sources_, [&](const Source& source) {
+    const auto removed = std::erase_if(sources_, [&](const Source& source) {
         if (std::find(present.begin(), present.end(), source.camera) != present.end()) return false;
         const RecordInfo& camera = source.camera->info();
         if (source.hasVideo) call([&](IDataResourceManager& manager) { manager.stopVideo(camera); });
         call([&](IDataResourceManager& manager) { manager.removeSource(camera); });
         return true;
     });
+    if (removed > 0 && present.empty()) call([](IDataResourceManager& manager) { manager.clearSources(); });
 }
 
 void AVConsumerManager::addNew(const Cameras& present) {

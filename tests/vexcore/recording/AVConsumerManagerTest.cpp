@@ -139,12 +139,13 @@ TEST_F(AVConsumerManagerTest, AsksForWhatIsWanted) {
     manager_.wake();
     cameras_.await({"no video", "remove 1"});
 
-    add(3)->demand(device_, 1);
-    manager_.wake();
-    cameras_.await({"capture 10.0.0.5/1"});
+    const auto last = add(3);
+    last->demand(device_, 1);
+    setPolicy(*last, true, false);
+    cameras_.await({"capture 10.0.0.5/1", "video", "record 1"});
     remove(2);
     manager_.release();
-    cameras_.await({"clear", "release"});
+    cameras_.await({"no video", "remove 3", "clear", "release"});
 }
 
 TEST_F(AVConsumerManagerTest, TriesAgainWhatFailed) {
