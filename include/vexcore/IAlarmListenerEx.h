@@ -12,8 +12,8 @@ struct RecorderAlarm {
     /// doesn't belong into a log; the library's own never have them.
     enum DiskAlarm {
         DiskWorks = 1,
-        DiskFailed = 2,  ///< or is much too slow for its cameras
-        ServerFailed = 3,
+        DiskFailed = 2,    ///< or is much too slow for its cameras
+        ServerFailed = 3,  ///< the same of an FTP server, or a share that can't be reached
         /// A camera finds no room: once for each disk, until it has some or nobody needs any. Or a disk is fuller than
         /// its AlarmThreshold allows: then a local one says so every two minutes, and the source id is its group alone.
         DiskFull = 6,

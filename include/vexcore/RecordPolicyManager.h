@@ -63,7 +63,8 @@ public:
     int getRecordServiceState() const;
 
     /// Where recordings go. An empty list ends what is being written, until there is another one. False when one is
-    /// passed over, as its disk type isn't set or its name is none of that type.
+    /// passed over: its disk type isn't set, its name is none of that type, or it is an FTP server for recordings
+    /// without a usable space. The log says which.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
     /// Adds them to the list: the state and the room that they have now, in MiB. Those that were passed over come last.
     void getRecordDirInfoList(std::vector<RecordDirInfo>& directories) const;

@@ -22,6 +22,8 @@ struct DirectorySettings {
 
     bool isForBackups() const { return attribute == 4; }
     bool takesRecordings() const { return isEnabled && attribute != 2 && attribute != 3; }
+    /// Whether it is to be recorded onto and nobody says what room it has: an FTP server doesn't tell that.
+    bool lacksSpace() const { return kind == DiskKind::Ftp && takesRecordings() && usableSpace <= 0; }
 };
 
 /// Those that take recordings, each folder of a group once, by its last description. Groups that name the same folder

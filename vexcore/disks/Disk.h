@@ -43,6 +43,8 @@ public:
     /// Returns when everything that was written is safe from a power cut.
     virtual bool sync() = 0;
     virtual std::int64_t length() = 0;
+    /// Whether the disk said that it doesn't take what was written, while it took the file itself.
+    virtual bool isRefused() const { return false; }
 };
 
 /// One disk, share or server with a folder for recordings: local disks, FTP servers and others implement it, and
@@ -68,6 +70,9 @@ public:
     /// Looks whether the disk answers, which may take long. Whoever records or searches there has a thread that calls
     /// it every two seconds.
     virtual State check() = 0;
+
+    /// Whether it lies on another computer that couldn't be reached at the last check.
+    virtual bool isOutOfReach() const { return false; }
 
     virtual std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) = 0;
 

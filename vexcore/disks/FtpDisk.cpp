@@ -148,11 +148,14 @@ bool FtpDisk::makeFolder(const std::string& path) {
     if (remote.empty()) return false;
     return with([&](FtpConnection& connection) {
         if (connection.succeeds("CWD", remote)) return true;
+        std::string answer;
         for (std::size_t end = 0; end != std::string::npos && connection.isOpen();) {
             end = remote.find('/', end + 1);
-            connection.command("MKD", remote.substr(0, end));  // refused where there is one
+            if (!connection.succeeds("MKD", remote.substr(0, end))) answer = connection.text();  // or there is one
         }
-        return connection.succeeds("CWD", remote);
+        if (connection.succeeds("CWD", remote)) return true;
+        if (connection.isOpen()) logError(remote, "the server refuses a folder", answer);
+        return false;
     });
 }
 
@@ -179,7 +182,11 @@ bool FtpDisk::move(const std::string& from, const std::string& to) {
 bool FtpDisk::remove(const std::string& path) {
     const std::string remote = remotePath(path);
     if (remote.empty() || !claim(remote, true)) return false;
-    const bool removed = with([&](FtpConnection& connection) { return connection.succeeds("DELE", remote); });
+    const bool removed = with([&](FtpConnection& connection) {
+        const bool done = connection.succeeds("DELE", remote);
+        if (!done && connection.isOpen()) logError(remote, "the server deletes nothing", connection.text());
+        return done;
+    });
     release(remote, true);
     return removed;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "base/text/Numbers.h"
 #include "base/text/Strings.h"
@@ -21,6 +22,12 @@ bool staysInFolder(std::string_view name) {
     return !name.empty() && name[0] != '.' && std::none_of(name.begin(), name.end(), [](unsigned char c) {
         return c == '/' || c == '\\' || c < ' ' || c == 127;
     });
+}
+
+/// "total 12", in whatever language the server speaks.
+bool isTitle(std::string_view line) {
+    takeField(line);
+    return quenor::isDigits(takeField(line)) && line.empty();
 }
 
 /// "-rw-r--r-- 1 user group 1000 Jan 31 23:59 a name.ts"
@@ -48,13 +55,13 @@ std::optional<FtpEntry> parseDosLine(std::string_view line) {
 
 bool parseFtpListing(std::string_view text, FtpList& list) {
     FtpList found;
-    bool isAnyRead = false;
+    bool isAnyRead = false, isFirst = true;
     while (!text.empty()) {
         std::string_view line = text.substr(0, text.find('\n'));
         const bool isWhole = line.size() < text.size();
         text.remove_prefix(std::min(line.size() + 1, text.size()));
         line = quenor::trimEnds(line, "\r", false);
-        if (line.empty() || line.starts_with("total ")) continue;
+        if (line.empty() || (std::exchange(isFirst, false) && isTitle(line)) || line.starts_with("total ")) continue;
         const auto entry = line[0] >= '0' && line[0] <= '9' ? parseDosLine(line) : parseUnixLine(line);
         if (!entry && !isWhole) return false;
         if (!entry) found.unread.emplace_back(line);

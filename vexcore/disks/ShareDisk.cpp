@@ -1,6 +1,7 @@
 #include "vexcore/disks/ShareDisk.h"
 
 #include <algorithm>
+#include <cerrno>
 
 #include "base/ProgramDirectory.h"
 #include "base/log/SystemCommand.h"
@@ -70,7 +71,11 @@ void ShareDisk::setAccount(const RemoteName& share) {
 
 Disk::State ShareDisk::check() {
     if (!isRightDisk(0) && root() == ownPlace(remote_)) mount();
-    return LocalDisk::check();
+    const State state = LocalDisk::check();
+    quenor::FileState folder;
+    const auto answers = [&] { return quenor::readFileState(root(), folder) || errno == ENOENT || errno == ENOTDIR; };
+    isOutOfReach_ = state != Usable && !(isRightDisk(0) && answers());
+    return state;
 }
 
 void ShareDisk::mount() {

@@ -28,6 +28,7 @@ public:
 
     /// Mounts the share when it isn't. Without it the place is an empty folder on this computer's own disk.
     State check() override;
+    bool isOutOfReach() const override { return isOutOfReach_; }
 
 protected:
     bool isRightDisk(std::uint64_t disk) override;
@@ -37,6 +38,7 @@ private:
     void mount();
 
     const std::string remote_;
+    std::atomic<bool> isOutOfReach_{false};
     std::mutex mutex_;
     RemoteName account_;
     std::mutex mountMutex_;  // one mounts at a time, and whoever comes meanwhile doesn't wait for him

@@ -7,7 +7,6 @@
 #include <set>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "base/thread/GThread.h"
 #include "vexcore/IAlarmListenerEx.h"
@@ -15,9 +14,9 @@
 
 namespace vexcore {
 
-/// Has cameras recorded onto their group's backup disk while its other disks fail or are too slow, and brings that home
-/// afterwards. It hears how the disks are, and which cameras' pictures are refused for want of room. An application
-/// starts it by naming a disk for backups.
+/// Has cameras recorded onto their group's backup disk while its other disks fail, are too slow or have no room for
+/// them, and brings that home afterwards. Each second it asks the disks how they are; it hears which cameras' pictures
+/// are refused. It is started when an application names a disk for backups.
 class BackupServiceListener : public IAlarmListenerEx {
 public:
     /// What it asks and tells the recordings. It tells each one again and again, as cameras are closed and opened anew.
@@ -28,33 +27,33 @@ public:
     BackupServiceListener(RecordDirectories& directories, BackupServiceManager& services, Recordings recordings);
     ~BackupServiceListener() override { stop(); }
 
-    /// Only these disks count from now on. True when one of them is for backups.
-    bool follow(const std::vector<DirectorySettings>& disks);
     bool start() { return thread_.start(); }
     void stop() {
         thread_.stop();
         cameras_.clear();
     }
 
-    /// As it was told, since an AlarmInfoEx has no room for the names of some disks.
-    void onDisk(const StorageListener::DiskAlarm& alarm);
     /// Hears that a camera's queue was full: its disk is too slow, or gone.
     int onAlarm(const AlarmInfoEx& alarm) override;
+    /// The other disks have no room for a camera.
+    void onNoRoom(const RecordSource& source);
 
     /// What its thread does each second. The time is in microseconds of a clock that never jumps.
     void turn(std::int64_t now);
 
 private:
+    /// The disks of a group that are for backups, or those that aren't.
     struct Place {
-        std::string diskName;
-        int group = 0;
-        bool isBackup = false;
-        bool isUsable = false;
+        RecordDirectory::Condition best = RecordDirectory::Condition::Failed;
+        bool isBeginning = false;  // one of them hasn't said yet how it is
+        bool hasRoom = false;      // that costs no recording
+        void add(const RecordDirectory& directory);
+        /// Whether a camera finds some there. One that is recorded in a cycle makes it.
+        bool hasRoomFor(const SourcePolicy& policy) const { return hasRoom || policy.isCycle; }
     };
     struct Group {
-        bool hasOrdinary = false;
-        bool hasBackup = false;
-        bool hasNews = false;  // a disk of it works again
+        Place ordinary, backup;
+        bool hasNews = false;  // a backup disk works again, and may hold more
     };
     struct Camera {
         bool isAway = false;     // recorded onto the backup disk
@@ -62,18 +61,32 @@ private:
         std::int64_t since = 0;  // it last went from one disk to another
     };
     using CameraName = std::pair<std::string, int>;
+    struct Refusals {
+        std::set<CameraName> late, withoutRoom;
+    };
+    /// What counts for one camera in a turn.
+    struct Moment {
+        const SourcePolicy& policy;
+        const Group& group;
+        bool isLate = false, lacksRoom = false;
+        std::int64_t now = 0;
+    };
 
-    void follow(Camera& camera, const RecordSource& source, const Group& group, bool isLate, std::int64_t now);
+    std::map<int, Group> look();
+    static bool leaves(const Camera& camera, const Moment& moment);
+    static bool returns(const Camera& camera, const Moment& moment);
+    void follow(Camera& camera, const Moment& moment);
 
     RecordDirectories& directories_;
     BackupServiceManager& services_;
     const Recordings recordings_;
 
-    std::mutex mutex_;  // for moments
-    std::vector<Place> places_;
-    std::set<int> news_;                    // groups in which a disk works again, since the last turn
-    std::set<CameraName> late_;             // whose pictures were refused since then
-    std::map<CameraName, Camera> cameras_;  // the thread's alone
+    std::mutex mutex_;   // for moments
+    Refusals refusals_;  // since the last turn
+
+    // The thread's alone.
+    std::set<std::string> backups_;  // the roots of those that worked at the last turn
+    std::map<CameraName, Camera> cameras_;
 
     quenor::GThread thread_;  // last, so that it ends before what it uses
 };

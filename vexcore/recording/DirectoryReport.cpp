@@ -26,7 +26,7 @@ std::vector<RecordDirInfo> reportDirectories(const std::vector<RecordDirInfo>& n
     const auto present = all.directories();
     for (const RecordDirInfo& each : named) {
         DirectorySettings settings;
-        if (!toSettings(each, settings)) {
+        if (!toSettings(each, settings) || settings.lacksSpace()) {
             refused.push_back(each);
             continue;
         }

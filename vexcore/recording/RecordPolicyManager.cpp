@@ -106,19 +106,23 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
     std::vector<DirectorySettings> settings;
     for (const RecordDirInfo& info : directories) {
         DirectorySettings next;
-        if (toSettings(info, next)) {
+        const bool isNamed = toSettings(info, next);
+        if (isNamed && !next.lacksSpace()) {
             settings.push_back(std::move(next));
-        } else {  // its name may hold a password in a place where nobody looks for one
-            DirectoryLog.write("", "directory " + std::to_string(&info - directories.data() + 1) +
-                                       " of the list is passed over: its name is none of disk type " +
-                                       std::to_string(info.getDiskType()));
+            continue;
         }
+        // Its name may hold a password in a place where nobody looks for one.
+        DirectoryLog.write("", "directory " + std::to_string(&info - directories.data() + 1) +
+                                   " of the list is passed over: " +
+                                   (isNamed ? "an FTP server needs a usable space, as it doesn't tell what is free"
+                                            : "its name is none of disk type " + std::to_string(info.getDiskType())));
     }
     {
         const std::lock_guard guard(state_->namedMutex);
         state_->named = directories;
     }
-    if (state_->backup.follow(settings)) state_->backup.start();
+    const auto isForBackups = [](const auto& disk) { return disk.takesRecordings() && disk.isForBackups(); };
+    if (std::any_of(settings.begin(), settings.end(), isForBackups)) state_->backup.start();
     const auto old = state_->directories.directories();
     state_->directories.setDirectories(settings);
     const auto present = state_->directories.directories();

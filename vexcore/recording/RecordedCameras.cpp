@@ -19,10 +19,6 @@ RecordInfo infoOf(const RecordSource& source) {
 
 }  // namespace
 
-void RecordedCameras::Listeners::onDiskAlarm(const DiskAlarm& alarm) {
-    backup.onDisk(alarm);
-    RecordListeners::onDiskAlarm(alarm);
-}
 void RecordedCameras::Listeners::postAlarm(const AlarmInfoEx& alarm) {
     backup.onAlarm(alarm);
     RecordListeners::postAlarm(alarm);

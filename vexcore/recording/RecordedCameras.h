@@ -46,7 +46,7 @@ struct RecordedCameras {
     /// The backup hears all at once: an application's listeners may take long.
     struct Listeners : RecordListeners {
         explicit Listeners(BackupServiceListener& listener) : backup(listener) {}
-        void onDiskAlarm(const DiskAlarm& alarm) override;
+        void onNoRoom(const RecordSource& source) override { backup.onNoRoom(source); }
         void postAlarm(const AlarmInfoEx& alarm) override;
         BackupServiceListener& backup;
     } listeners{backup};

@@ -16,23 +16,27 @@ class RecordDirWriteState {
 public:
     /// What is allowed for so many cameras; for fewer than three the same as for three.
     void setLimit(int cameras) { limit_ = std::max(cameras, 3); }
-    /// So much was written, in so many microseconds. Every ten minutes that gives a new speed, and says anew whether
-    /// the disk is slow.
+    /// So much was written, in so many microseconds.
     void count(std::int64_t bytes, std::int64_t duration) {
-        constexpr std::int64_t Window = 600 * quenor::Second;
         constexpr std::int64_t SlowWrite = 3 * quenor::Second;  // a write takes milliseconds
+        followClock();
         const std::lock_guard guard(mutex_);
-        const std::int64_t now = quenor::Clock::steady();
-        if (now - since_ > Window) {
-            speed_ = written_ * quenor::Second / (now - since_);
-            isSlow_ = slowSeconds_ >= limit_ / 3 * 20 || slowWrites_ >= limit_ / 3 * 5;
-            since_ = now;
-            written_ = slowSeconds_ = slowWrites_ = 0;
-        }
         written_ += bytes;
         if (duration <= SlowWrite) return;
         slowSeconds_ += duration / quenor::Second;
         ++slowWrites_;
+    }
+    /// Every ten minutes gives a new speed, says anew whether the disk is slow and begins another count. Also when
+    /// nobody writes, as nobody may because it was slow.
+    void followClock() {
+        constexpr std::int64_t Window = 600 * quenor::Second;
+        const std::lock_guard guard(mutex_);
+        const std::int64_t now = quenor::Clock::steady();
+        if (now - since_ <= Window) return;
+        speed_ = written_ * quenor::Second / (now - since_);
+        isSlow_ = slowSeconds_ >= limit_ / 3 * 20 || slowWrites_ >= limit_ / 3 * 5;
+        since_ = now;
+        written_ = slowSeconds_ = slowWrites_ = 0;
     }
     /// Forgets how slow the disk was.
     void reset() {

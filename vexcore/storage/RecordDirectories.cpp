@@ -193,7 +193,12 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
 
     for (const auto& candidate : candidates) candidate->add(policy);
     const int result = findRoom(candidates, request, policy.isCycle, place, directory);
-    if (result == Result::RecordNoRoom) tellFull(candidates);
+    if (result == Result::RecordNoRoom) {
+        tellFull(candidates);
+        // What comes home from a backup disk may wait there.
+        if (!isBackup && !request.isCopy)
+            listener_.call([&](StorageListener& listener) { listener.onNoRoom(request.source); });
+    }
     if (result != 0) return result;
     const std::lock_guard guard(mutex_);
     const auto used =

@@ -44,6 +44,7 @@ void RecordDirectory::turn(StorageListener* listener) {
         }
         if (freeSpace() < totalSpace() / AlmostFull) earliest_.keepReady(retention_.countCycling());
     }
+    writes_.followClock();
     const int code = judge(isPrepared);
     if (isNews(code) && listener != nullptr) tell(*listener, code);
     const std::int64_t speed = writeSpeed();
@@ -195,8 +196,14 @@ RecordDirectory::Waiting::~Waiting() {
 
 bool RecordDirectory::isHanging() const { return waiting_ > 0 && quenor::Clock::steady() - lastSign_ > LongestWait; }
 
+RecordDirectory::Condition RecordDirectory::condition() const {
+    if (isUsableNow()) return writes_.isSlow() ? Condition::Slow : Condition::Good;
+    const bool isBeginning = lastAlarm_ == 0 && disk_->state() != Disk::Failed && !isHanging();
+    return isBeginning ? Condition::Unknown : Condition::Failed;
+}
+
 void RecordDirectory::tellHanging(StorageListener& listener) {
-    constexpr int failed = RecorderAlarm::DiskFailed;
+    const int failed = failure();
     if (isHanging() && isNews(failed)) tell(listener, failed);
 }
 
@@ -209,13 +216,24 @@ void RecordDirectory::tellFull(StorageListener& listener) {
     listener.onDiskAlarm({full, settings.diskName, "disk", settings.group, settings.attribute});
 }
 
+/// The alarm for one that doesn't work.
+int RecordDirectory::failure() const {
+    const DiskKind kind = settings().kind;
+    const bool isAway = kind == DiskKind::Share && (disk_->isOutOfReach() || isHanging());
+    return kind == DiskKind::Ftp || isAway ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
+}
+
+bool RecordDirectory::hasRefused() const {
+    const std::int64_t refused = lastRefusal_;
+    return refused != 0 && quenor::Clock::steady() - refused < Refused;
+}
+
 /// The alarm that fits.
 int RecordDirectory::judge(bool isPrepared) {
+    if (!isPrepared || isHanging()) return failure();
+    if (writes_.isSlow()) return RecorderAlarm::DiskFailed;
+    if (hasRefused() && !hasRoom()) return RecorderAlarm::DiskFull;
     const DirectorySettings settings = this->settings();
-    if (!isPrepared) return settings.kind == DiskKind::Ftp ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
-    if (writes_.isSlow() || isHanging()) return RecorderAlarm::DiskFailed;
-    const std::int64_t refused = lastRefusal_;
-    if (refused != 0 && !hasRoom() && quenor::Clock::steady() - refused < Refused) return RecorderAlarm::DiskFull;
     // On a disk of this computer all directories count together.
     const bool isFull = settings.kind != DiskKind::Local &&
                         DiskSpaceSummary{totalSpace(), freeSpace(), settings.alarmThreshold}.isTooFull();

@@ -53,6 +53,9 @@ public:
     bool isUsable() const { return isPrepared_ && disk_->state() == Disk::Usable; }
     /// Whether they can without waiting for a disk that hangs.
     bool isUsableNow() const { return isUsable() && !isHanging(); }
+    /// The same for whoever may record elsewhere: the worst comes first. Unknown until the first turn has ended.
+    enum class Condition { Unknown, Failed, Slow, Good };
+    Condition condition() const;
     virtual bool hasRoom() const = 0;
     /// Bytes for recordings, in all and still to be had.
     virtual std::int64_t totalSpace() const = 0;
@@ -76,6 +79,9 @@ public:
     /// The same thoroughly, for who would be refused otherwise: also what somebody has deleted by hand. It costs so
     /// much that it is done once a minute at most.
     virtual bool recount() { return hasRoom(); }
+    /// May take long: the disk has made that file and refuses what is written to it. Whether it is full, so that
+    /// recordings have to go.
+    virtual bool isFullFor(const RecordPlace&) { return false; }
     /// May take long: the earliest recording that may make room. It stays the answer until somebody tries to recycle
     /// it.
     std::optional<OldRecord> earliest();
@@ -136,6 +142,8 @@ protected:
     /// Tells what became of one that had to go, and why it had to.
     bool settle(const OldRecord& record, bool isGone, const std::string& reason);
     static std::string roomFor(const RecordRequest& request);
+    /// Whether a camera found no room here in the last minute.
+    bool hasRefused() const;
 
     const std::shared_ptr<Disk> disk_;
     const std::string top_;
@@ -148,6 +156,7 @@ private:
     void addUnlocked();
     bool isLocked(const OldRecord& record);
     int judge(bool isPrepared);
+    int failure() const;
     bool isNews(int code);
     void tell(StorageListener& listener, int code) const;
 

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "vexcore/archive/RecordNames.h"
+
 namespace vexcore {
 
 /// Somebody who wants to know how the disks are. Called by the threads that watch them, with no lock held.
@@ -18,6 +20,8 @@ public:
     static constexpr int AnyAttribute = -1;  // for what concerns the whole group
 
     virtual void onDiskAlarm(const DiskAlarm& alarm) = 0;
+    /// A camera has found no room on its group's ordinary disks. It is told each time that the camera tries.
+    virtual void onNoRoom(const RecordSource&) {}
     /// The clock has jumped ahead; for a day nothing is deleted for its age.
     virtual void onClockJump() {}
     /// Where disks are mounted can't be kept for the next start.

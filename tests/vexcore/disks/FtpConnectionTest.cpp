@@ -229,6 +229,8 @@ TEST(FtpListing, ReadsBothMannersAndNoNameThatLeavesItsFolder) {
         {Listing, "a b.ts;", 5'000'000'000},
         {"drwxr-xr-x 2 u g 4096 Jan  1  2024 rec\r\nlrwxrwxrwx 1 u g 9 Jan 1 2024 to -> /etc\r\n", "rec/;to;", 4096},
         {"01-31-24  11:59PM       <DIR>          a b\n01-31-24  11:59PM  17 c\n", "a b/;c;", 0},
+        {"总计 12\n-rw 1 u g 17 Jan 1 2024 a\n", "a;", 17},
+        {"insgesamt 0\r\n", "", 0},
         {"drwx 2 u g 1 Jan 1 2024 .\ndrwx 2 u g 1 Jan 1 2024 ..\n01-31-24 11:59PM <DIR> ..\n", "", 0},
         {"-rw 1 u g 1 Jan 1 2024 ../../etc\n-rw 1 u g 1 Jan 1 2024 a\\b\n-rw 1 u g 1 Jan 1 2024 a\rDELE b\n", "", 0}};
     for (const auto& c : cases) {

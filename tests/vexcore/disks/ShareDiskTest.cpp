@@ -52,9 +52,13 @@ TEST(ShareDisk, TakesTheMountThatIsThere) {
     const auto disk = findDisk(DiskKind::Share, Name);
     ASSERT_NE(disk, nullptr);
     EXPECT_EQ(disk->check(), Disk::Usable);
+    EXPECT_EQ(quenor::runProgram("rmdir", {root}), 0);
+    EXPECT_EQ(disk->check(), Disk::Failed);
+    EXPECT_FALSE(disk->isOutOfReach()) << "only the folder is missing";
     EXPECT_EQ(quenor::runProgram("umount", {mount}), 0);
     EXPECT_EQ(quenor::runProgram("mkdir", {root}), 0);
     EXPECT_EQ(disk->check(), Disk::Failed);  // a folder on this computer's own disk
+    EXPECT_TRUE(disk->isOutOfReach());
     EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "//host/videos", mount}), 0);
     EXPECT_EQ(quenor::runProgram("mkdir", {root}), 0);
     EXPECT_EQ(disk->check(), Disk::Usable);

@@ -5,6 +5,8 @@
 
 #include <utility>
 
+#include "platform/Clock.h"
+#include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/archive/DayWalk.h"
@@ -168,66 +170,130 @@ TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
     EXPECT_TRUE(play(recorder_->disks, Gate, {Noon}).size() >= recorder_->recorded.size());
 }
 
-TEST_F(RecordBackupTest, UsesTheBackupDiskWhileNoOtherWorks) {
-    std::vector<std::string> heard;
-    bool isAway = false;
-    BackupServiceManager services(recorder_->directories);
-    BackupServiceListener listener(recorder_->directories, services,
-                                   {[](const RecordSource&) { return true; },
-                                    [&](const RecordSource& source, bool on) {
-                                        if (std::exchange(isAway, on) != on)
-                                            heard.push_back(source.deviceId + (on ? " on" : " off"));
-                                    }});
-    std::vector<DirectorySettings> disks(2);
-    disks[0].diskName = "ordinary";
-    disks[1].diskName = "backup";
-    EXPECT_FALSE(listener.follow(disks));
-    disks[1].attribute = 4;
-    EXPECT_TRUE(listener.follow(disks));
-    const auto tell = [&](int code, const char* disk, int attribute = 1) {
-        listener.onDisk({code, disk, "", 0, attribute});
-    };
-    using quenor::Second;
-    listener.turn(0);
-    tell(1, "backup");
-    tell(2, "another");
-    listener.turn(0);
-    EXPECT_THAT(heard, ElementsAre());
-    tell(2, "ordinary");
-    listener.turn(Second);
-    EXPECT_THAT(heard, ElementsAre("gate_1 on"));
-    tell(1, "ordinary");
-    listener.turn(100 * Second);
-    EXPECT_EQ(heard.size(), 1) << "two minutes at least";
-    listener.turn(122 * Second);
-    EXPECT_THAT(heard, ElementsAre("gate_1 on", "gate_1 off"));
-    EXPECT_EQ(services.stopBackup(Gate), 0) << "what the backup disk holds comes home";
+namespace {
 
-    AlarmInfoEx full;
-    full.setMajorType(5);
-    full.setDeviceId("gate_1");
-    full.setSourceId("3");
-    full.setMinorType(RecorderAlarm::PicturesLost);
-    listener.onAlarm(full);
-    listener.turn(124 * Second);
-    EXPECT_EQ(heard.size(), 2) << "still from the backup disk";
-    listener.onAlarm(full);
-    listener.turn(130 * Second);
-    EXPECT_EQ(heard.size(), 3) << "a disk that is too slow";
-    for (int second = 131; second <= 250; ++second) {
-        listener.onAlarm(full);
-        listener.turn(second * Second);
+/// The same disks with somebody who decides which of them the camera is recorded onto.
+class BackupServiceListenerTest : public RecordBackupTest, public StorageListener {
+protected:
+    BackupServiceListenerTest() { recorder_->directories.setListener(this); }
+    ~BackupServiceListenerTest() override { recorder_->directories.setListener(nullptr); }
+    void onDiskAlarm(const DiskAlarm&) override {}
+    void onNoRoom(const RecordSource& source) override { listener_.onNoRoom(source); }
+
+    RecordDirectory& disk(int number) const { return *recorder_->directories.directories()[std::size_t(number)]; }
+    void TearDown() override {
+        services_.stop();
+        RecordBackupTest::TearDown();
     }
-    EXPECT_EQ(heard.size(), 4) << "the backup disk takes no pictures either";
+    /// Some time goes by, and the disks' own threads have looked at them.
+    void pass(std::int64_t seconds) {
+        services_.stop();  // whoever copies in this moment would seem to have waited for a disk all that time
+        clock_.advance(seconds * quenor::Second);
+        for (const int number : {0, 1}) disk(number).turn(nullptr);
+        listener_.turn(quenor::Clock::steady());
+    }
+    void tellLatePictures() {
+        AlarmInfoEx late;
+        late.setMajorType(RecorderAlarm::OfCamera);
+        late.setMinorType(RecorderAlarm::PicturesLost);
+        late.setDeviceId("gate_1");
+        late.setSourceId("3");
+        listener_.onAlarm(late);
+    }
+    /// It takes seconds for each write, for ten minutes.
+    void makeSlow(int number) {
+        disk(number).countWritten(0, 100 * quenor::Second);
+        pass(601);
+    }
 
-    tell(2, "ordinary");
-    listener.turn(251 * Second);
-    tell(RecorderAlarm::DiskFull, "ordinary", StorageListener::AnyAttribute);
-    listener.turn(400 * Second);
-    EXPECT_EQ(heard.back(), "gate_1 on") << "what has failed may be full as well";
-    tell(1, "ordinary");
-    disks.pop_back();
-    EXPECT_FALSE(listener.follow(disks));
-    listener.turn(401 * Second);
-    EXPECT_EQ(heard.back(), "gate_1 off") << "nobody backs up any more";
+    quenor::ClockShift clock_;
+    int changes_ = 0;
+    bool isAway_ = false;  // recorded onto the backup disk
+    BackupServiceManager services_{recorder_->directories};
+    BackupServiceListener listener_{recorder_->directories,
+                                    services_,
+                                    {[](const RecordSource&) { return true; },
+                                     [this](const RecordSource&, bool on) {
+                                         if (std::exchange(isAway_, on) != on) ++changes_;
+                                     }}};
+};
+
+}  // namespace
+
+TEST_F(BackupServiceListenerTest, RecordsOntoTheBackupDiskWhileNoOtherWorks) {
+    pass(0);
+    EXPECT_FALSE(isAway_);
+    {
+        const quenor::DiskFault fault(folder_ / "ordinary", quenor::DiskFault::Gone);
+        pass(1);
+        EXPECT_TRUE(isAway_);
+    }
+    pass(100);
+    EXPECT_TRUE(isAway_) << "two minutes at least";
+    pass(22);
+    EXPECT_FALSE(isAway_);
+    EXPECT_EQ(services_.stopBackup(Gate), 0) << "what the backup disk holds comes home";
+
+    {
+        const quenor::DiskFault fault(folder_ / "ordinary", quenor::DiskFault::Gone);
+        pass(1);
+        const quenor::DiskFault both(folder_ / "backup", quenor::DiskFault::Gone);
+        pass(1);
+        EXPECT_TRUE(isAway_);
+    }
+    DirectorySettings settings = disk(1).settings();
+    settings.diskName = "another account";
+    disk(1).change(settings);
+    pass(200);
+    EXPECT_FALSE(isAway_);
+    const quenor::DiskFault fault(folder_ / "ordinary", quenor::DiskFault::Gone);
+    pass(1);
+    EXPECT_TRUE(isAway_) << "it is the same disk";
+}
+
+TEST_F(BackupServiceListenerTest, LeavesSlowDisksAndComesBack) {
+    tellLatePictures();
+    pass(0);
+    EXPECT_TRUE(isAway_);
+    pass(130);
+    EXPECT_FALSE(isAway_);
+    tellLatePictures();
+    pass(2);
+    EXPECT_FALSE(isAway_) << "still from the backup disk";
+    for (int i = 0; i < 100; ++i) {
+        tellLatePictures();
+        pass(1);
+    }
+    EXPECT_EQ(changes_, 3) << "the backup disk takes no pictures either";
+    pass(130);
+
+    makeSlow(0);
+    EXPECT_TRUE(isAway_);
+    pass(300);
+    EXPECT_TRUE(isAway_);
+    pass(301);
+    EXPECT_FALSE(isAway_) << "nobody has written there since, so nobody knows that it is slow";
+
+    makeSlow(1);
+    const quenor::DiskFault fault(folder_ / "ordinary", quenor::DiskFault::Gone);
+    pass(1);
+    EXPECT_TRUE(isAway_) << "a slow disk is better than none";
+}
+
+TEST_F(BackupServiceListenerTest, LeavesAFullDiskUntilThereIsRoom) {
+    recorder_->directories.setPolicy({Gate, 0, false, 7});
+    recorder_->storage.close();
+    ASSERT_EQ(recorder_->storage.open(Gate, false), 0);
+    EXPECT_EQ(recorder_->record(1000), Result::RecordNoRoom);
+    pass(0);
+    EXPECT_TRUE(isAway_);
+    recorder_->storage.close();
+    ASSERT_EQ(recorder_->storage.open(Gate, true), 0);
+    EXPECT_EQ(recorder_->record(10), 0);
+    pass(500);
+    EXPECT_TRUE(isAway_);
+    ASSERT_EQ(deleteRecords({recorder_->disks[0]}, Gate, {Noon, Noon + 2000}), 0);
+    pass(2);
+    EXPECT_FALSE(isAway_);
+    EXPECT_EQ(changes_, 2);
 }

@@ -392,23 +392,31 @@ TEST_F(Recorded, NowhereWithoutDirectories) {
     EXPECT_EQ(play(), range(0, 150)) << "what waited is stored";
 }
 
-TEST_F(Recorded, BesideADirectoryWithoutAType) {
-    RecordDirInfo untyped = directory(folder_ / "");
+TEST_F(Recorded, BesideDirectoriesThatArePassedOver) {
+    RecordDirInfo untyped = directory(folder_ / ""), server = directory("me(pw)@ftp://127.0.0.1:1/rec");
     untyped.setDiskType(0);
+    server.setDiskType(3);
+    server.setUsableSpace(0);
     EXPECT_FALSE(centre_->setRecordDirInfoList({untyped}));
     send(2);
     states_.await(-8);
-    EXPECT_FALSE(centre_->setRecordDirInfoList({untyped, directory(folder_ / "")}));
+    EXPECT_FALSE(centre_->setRecordDirInfoList({server, directory(folder_ / "")}));
+    EXPECT_FALSE(centre_->setRecordDirInfoList({untyped, server, directory(folder_ / "")}));
+    server.setAttribute(2);
+    EXPECT_TRUE(centre_->setRecordDirInfoList({server, directory(folder_ / "")})) << "it is only searched";
+    server.setAttribute(1);
+    centre_->setRecordDirInfoList({untyped, server, directory(folder_ / "")});
     send(2);
     states_.await(0);
 
     std::vector<RecordDirInfo> directories, disks;
     manager().getRecordDirInfoList(directories);
-    ASSERT_EQ(directories.size(), 2U);
+    ASSERT_EQ(directories.size(), 3U);
     EXPECT_EQ(directories[0].getStatus(), 1);
     EXPECT_EQ(directories[0].getUsableSpace(), 600);
     EXPECT_THAT(directories[0].getFreeSpace(), testing::AllOf(testing::Gt(0), testing::Lt(600)));
     EXPECT_EQ(directories[1], untyped) << "as it was named, behind the others";
+    EXPECT_EQ(directories[2], server);
     manager().getDiskInfoList(disks);
     ASSERT_EQ(disks.size(), 1U);
     EXPECT_EQ(disks[0].getDiskName(), "disk" + (folder_ / ""));

@@ -4,11 +4,13 @@
 
 #include <condition_variable>
 
+#include "base/Settings.h"
 #include "platform/Clock.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
 #include "vexcore/archive/RecordConversion.h"
+#include "vexcore/disks/DiskMaker.h"
 #include "vexcore/playback/RecordSearch.h"
 
 using namespace vexcore;
@@ -133,6 +135,22 @@ TEST(DiskAlarms, AreToldAgainWhereSomebodyWantsThat) {
     EXPECT_EQ(turn(1), 3U) << "another threshold is another question";
     EXPECT_THAT(listener.codes, testing::Each(RecorderAlarm::DiskFull));
     EXPECT_THAT(listener.sources, testing::Each("SDCard"));
+}
+
+TEST(DiskAlarms, TellAShareThatIsOutOfReachFromADiskThatFailed) {
+    const TempFolder program;
+    quenor::Settings::instance().programFolder = program.path();
+    DirectorySettings settings;
+    for (const DiskKind kind : {DiskKind::Share, DiskKind::Local}) {
+        settings.kind = kind;
+        settings.diskName = kind == DiskKind::Share ? "me(pw)@//127.0.0.1/videos" : program / "missing";
+        settings.root = findRoot(kind, settings.diskName);
+        Listener listener;
+        makeRecordDirectory(settings)->turn(&listener);
+        const int code = kind == DiskKind::Share ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
+        EXPECT_THAT(listener.codes, testing::ElementsAre(code));
+    }
+    quenor::Settings::instance().programFolder.clear();
 }
 
 TEST(GroupFigures, AddUpWhatWorks) {

@@ -17,9 +17,10 @@ TEST(RecordDirWriteState, AllowsMoreForMoreCameras) {
         for (int i = 0; i < writes; ++i) state.count(0, seconds * quenor::Second);
         EXPECT_FALSE(state.isSlow());
         clock.advance(601 * quenor::Second);
-        state.count(0, 0);
+        state.followClock();
         EXPECT_EQ(state.isSlow(), isSlow) << cameras << " " << writes << " " << seconds;
-        state.reset();
-        EXPECT_FALSE(state.isSlow());
+        clock.advance(601 * quenor::Second);
+        state.followClock();
+        EXPECT_FALSE(state.isSlow()) << "nobody has written since";
     }
 }
