@@ -27,6 +27,13 @@ bool FtpFile::fail() {
     return letGo();
 }
 
+/// Always false: an upload has failed. When the server goes on answering, it has refused it.
+bool FtpFile::breakOff() {
+    hasFailed_ = true;
+    isRefused_ = connection_->isOpen();
+    return fail();
+}
+
 /// Always false.
 bool FtpFile::letGo() {
     if (connection_ != nullptr) disk_.giveBack(std::move(connection_));
@@ -66,10 +73,7 @@ bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
     if (!beginWriting(offset)) return false;
     for (std::size_t done = 0; done < length;) {
         const int size = static_cast<int>(std::min(length - done, LargestPiece));
-        if (!connection_->send(static_cast<const char*>(data) + done, size)) {
-            hasFailed_ = true;
-            return fail();
-        }
+        if (!connection_->send(static_cast<const char*>(data) + done, size)) return breakOff();
         done += size;
     }
     length_ += static_cast<std::int64_t>(length);
@@ -79,8 +83,7 @@ bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
 std::int64_t FtpFile::writeNoWait(const void* data, std::size_t length, std::int64_t offset) {
     if (!beginWriting(offset)) return -1;
     const int sent = connection_->sendNoWait(data, static_cast<int>(std::min(length, LargestPiece)));
-    hasFailed_ = sent < 0;
-    if (hasFailed_) fail();
+    if (sent < 0) breakOff();
     length_ += std::max(sent, 0);
     return sent;
 }
@@ -89,8 +92,7 @@ bool FtpFile::sync() {
     if (!writes() || hasFailed_) return false;
     if (connection_ == nullptr && length_ > 0) return true;
     if (connection_ == nullptr && !begin("APPE", 0)) return false;
-    hasFailed_ = !connection_->end();
-    if (hasFailed_) return fail();
+    if (!connection_->end()) return breakOff();
     letGo();
     return true;
 }

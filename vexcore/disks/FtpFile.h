@@ -19,6 +19,7 @@ public:
     /// Ends the upload: what the server confirms then, it has. The next write begins another.
     bool sync() override;
     std::int64_t length() override { return length_; }
+    bool isRefused() const override { return isRefused_; }
 
 private:
     bool writes() const { return use_ == FileUse::Record || use_ == FileUse::Append; }
@@ -26,13 +27,15 @@ private:
     bool beginWriting(std::int64_t offset);
     bool letGo();
     bool fail();
+    bool breakOff();
 
     FtpDisk& disk_;
     const std::string remote_;
     const FileUse use_;
     std::int64_t length_;
-    std::int64_t place_ = 0;                     // of the next byte that is read
-    bool hasFailed_ = false;                     // it isn't known how much of the last write is there
+    std::int64_t place_ = 0;  // of the next byte that is read
+    bool hasFailed_ = false;  // it isn't known how much of the last write is there
+    bool isRefused_ = false;
     std::unique_ptr<FtpConnection> connection_;  // while a transfer runs
 };
 

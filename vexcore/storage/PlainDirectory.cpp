@@ -17,6 +17,7 @@ using quenor::Second;
 using quenor::SecondsPerDay;
 
 constexpr std::int64_t HalfHour = quenor::MicrosecondsPerHour / 2;
+constexpr std::int64_t Pause = 60 * Second;  // until a server that refused everything is tried again
 constexpr int AtOnce = 8;  // folders are listed at the start, as each takes a while where the server is far away
 
 /// Adds the recorded files of a day in the order of their begin. False when the server can't list them.
@@ -40,15 +41,50 @@ bool listFiles(Disk& disk, const RecordDay& day, std::vector<OldRecord>& files) 
 
 }  // namespace
 
-std::int64_t PlainDirectory::freeSpace() const { return (settings().usableSpace - recorded_) / 100 * 99; }
+std::int64_t PlainDirectory::freeSpace() const { return (totalSpace() - recorded_) / 100 * 99; }
 
 void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     RecordDirectory::countWritten(bytes, duration);
     recorded_ += bytes;
+    const std::lock_guard guard(refusalMutex_);
+    refused_.clear();
+}
+
+/// The server is full when it answers, has made the file and takes none of its bytes. If the same happens to a camera
+/// again after recordings have made room, something else is wrong there, and no other recording should go for it.
+bool PlainDirectory::isFullFor(const RecordPlace& place) {
+    quenor::FileState file;
+    const Disk::Presence presence = disk_->presenceOf(place.path(), file);
+    if (presence == Disk::Presence::Unknown || file.length > 0) return false;
+    if (presence == Disk::Presence::Yes) disk_->remove(place.path());
+    const std::lock_guard guard(refusalMutex_);
+    limitSince_ = quenor::Clock::steady();
+    if (!refused_.insert(place.day.source).second) {
+        nextTry_ = limitSince_ + Pause;
+        isPrepared_ = false;
+        return false;
+    }
+    // Each camera that is refused needs room for the file that it is writing while others begin theirs.
+    limit_ = std::max<std::int64_t>(std::min<std::int64_t>(totalSpace(), recorded_) - settings().fileSize, 0);
+    return true;
+}
+
+/// Somebody may have made room there since.
+void PlainDirectory::forgetLimit(std::int64_t after) {
+    const std::lock_guard guard(refusalMutex_);
+    if (limit_ == Unlimited || quenor::Clock::steady() - limitSince_ < after) return;
+    limit_ = Unlimited;
+    refused_.clear();
+}
+
+bool PlainDirectory::recount() {
+    forgetLimit(Pause);
+    return hasRoom();
 }
 
 bool PlainDirectory::maintain() {
-    if (disk_->check() != Disk::Usable) {
+    forgetLimit(quenor::MicrosecondsPerDay);  // not more often, as finding it again costs a moment of a recording
+    if (disk_->check() != Disk::Usable || quenor::Clock::steady() < nextTry_) {
         isPrepared_ = false;
     } else if (!isPrepared_ && !stopped_) {
         // A server that was away for a moment has what it had: cameras needn't wait until all is counted anew.

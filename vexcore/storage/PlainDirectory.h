@@ -1,23 +1,30 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
+#include <limits>
+#include <mutex>
+#include <set>
 
 #include "vexcore/storage/RecordDirectory.h"
 
 namespace vexcore {
 
 /// Recordings on a server that knows files and folders and no more: no index, nothing made beforehand, and nothing can
-/// be locked there. The room is what the application allows, less what the recordings take.
+/// be locked there. The room is what the application allows, less what the recordings take. A server that has less says
+/// so only by refusing what is written.
 class PlainDirectory : public RecordDirectory {
 public:
     using RecordDirectory::RecordDirectory;
 
     bool hasRoom() const override { return freeSpace() > settings().fileSize; }
-    std::int64_t totalSpace() const override { return settings().usableSpace; }
+    std::int64_t totalSpace() const override { return std::min<std::int64_t>(settings().usableSpace, limit_); }
     std::int64_t freeSpace() const override;
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
     void countWritten(std::int64_t bytes, std::int64_t duration) override;
+    bool recount() override;
+    bool isFullFor(const RecordPlace& place) override;
 
 protected:
     bool maintain() override;
@@ -28,8 +35,16 @@ private:
     bool measure(int atOnce);
     std::optional<std::int64_t> measureDay(const RecordDay& day);
 
+    void forgetLimit(std::int64_t after);
+
     std::atomic<std::int64_t> recorded_{0};  // bytes
-    std::int64_t nextMeasuring_ = 0;         // on the steady clock; 0 until all was counted once
+    static constexpr std::int64_t Unlimited = std::numeric_limits<std::int64_t>::max();
+    std::atomic<std::int64_t> limit_{Unlimited};  // of them, as far as the server has shown one
+    std::atomic<std::int64_t> nextTry_{0};        // on the steady clock: until then it takes nothing
+    std::mutex refusalMutex_;                     // for moments
+    std::set<std::string> refused_;               // cameras, since it took something last
+    std::int64_t limitSince_ = 0;                 // on the steady clock
+    std::int64_t nextMeasuring_ = 0;              // on the steady clock; 0 until all was counted once
 };
 
 }  // namespace vexcore

@@ -223,16 +223,12 @@ int RecordDirectory::failure() const {
     return kind == DiskKind::Ftp || isAway ? RecorderAlarm::ServerFailed : RecorderAlarm::DiskFailed;
 }
 
-bool RecordDirectory::hasRefused() const {
-    const std::int64_t refused = lastRefusal_;
-    return refused != 0 && quenor::Clock::steady() - refused < Refused;
-}
-
 /// The alarm that fits.
 int RecordDirectory::judge(bool isPrepared) {
     if (!isPrepared || isHanging()) return failure();
     if (writes_.isSlow()) return RecorderAlarm::DiskFailed;
-    if (hasRefused() && !hasRoom()) return RecorderAlarm::DiskFull;
+    const std::int64_t refused = lastRefusal_;
+    if (refused != 0 && !hasRoom() && quenor::Clock::steady() - refused < Refused) return RecorderAlarm::DiskFull;
     const DirectorySettings settings = this->settings();
     // On a disk of this computer all directories count together.
     const bool isFull = settings.kind != DiskKind::Local &&

@@ -142,8 +142,6 @@ protected:
     /// Tells what became of one that had to go, and why it had to.
     bool settle(const OldRecord& record, bool isGone, const std::string& reason);
     static std::string roomFor(const RecordRequest& request);
-    /// Whether a camera found no room here in the last minute.
-    bool hasRefused() const;
 
     const std::shared_ptr<Disk> disk_;
     const std::string top_;

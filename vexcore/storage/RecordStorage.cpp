@@ -129,10 +129,17 @@ int RecordStorage::store(const RecordBlock& block) {
     if (result == 0) directory_->countWritten(size, duration);
     if (duration > LongWrite) logSlowWrite(writer_->place(), result, size, duration);
     if (std::exchange(lastResult_, result) != result) logFailure(writer_->place(), result);
+    if (result == Result::RecordWriteFailed && writer_->isRefused()) return leaveRefused();
     // Where only the index failed, closing it at once tries that again before anything else is written there.
     const bool isStuck = result == Result::RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
     if (result == Result::RecordWriteFailed || isStuck) directory_->closeLater(takeWriter());
     return result;
+}
+
+int RecordStorage::leaveRefused() {
+    const std::shared_ptr<RecordWriter> refused = takeWriter();
+    refused->close();
+    return directory_->isFullFor(refused->place()) ? Result::RecordNoRoom : Result::RecordWriteFailed;
 }
 
 void RecordStorage::close() {

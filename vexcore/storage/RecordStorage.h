@@ -36,6 +36,7 @@ public:
 private:
     int store(const RecordBlock& block);
     int startFile(const RecordBlock& block);
+    int leaveRefused();
     std::shared_ptr<RecordWriter> takeWriter();
 
     RecordDirectories& directories_;

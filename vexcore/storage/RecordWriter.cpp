@@ -20,7 +20,8 @@ int RecordWriter::open() {
     if (!place_.disk->makeFolder(place_.day.folder())) return Result::RecordOpenFailed;
     file_ = place_.disk->open(place_.path(), place_.hasIndex ? FileUse::Record : FileUse::Append);
     if (file_ == nullptr) return Result::RecordOpenFailed;
-    nextFlush_ = quenor::Clock::steady() + FlushInterval;
+    // A full server takes some bytes before it says so: the first ones have to be there at once.
+    nextFlush_ = place_.hasIndex ? quenor::Clock::steady() + FlushInterval : 0;
     earliest_ = place_.head.beginTime;
     length_ = place_.hasIndex ? 0 : file_->length();
     const int result = place_.hasIndex ? openIndex() : 0;
@@ -77,6 +78,11 @@ bool RecordWriter::markDay() {
     for (int i = 0; i < 2 && dayMark_ == nullptr; ++i)  // somebody may just be removing it
         dayMark_ = place_.disk->open(place_.day.lockMark(), FileUse::Append);
     return dayMark_ != nullptr;
+}
+
+bool RecordWriter::isRefused() {
+    const std::lock_guard guard(mutex_);
+    return file_ != nullptr && file_->isRefused();
 }
 
 bool RecordWriter::close() {

@@ -41,6 +41,8 @@ public:
     void setUpdateFlag() { isSafeAtOnce_ = true; }
 
     const RecordPlace& place() const { return place_; }
+    /// For the thread that writes: whether the disk refuses the bytes that the last write had.
+    bool isRefused();
     /// Bytes in the file. For the thread that writes.
     std::int64_t length() const { return length_; }
 

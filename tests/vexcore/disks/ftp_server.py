@@ -1,12 +1,15 @@
 """An FTP server on loopback. Prints its port. It disappears when its standard input ends, also in the middle of a
 transfer."""
 import argparse
+import io
 import logging
 import os
+import resource
 import sys
 import threading
 
 from pyftpdlib.authorizers import AuthenticationFailed, DummyAuthorizer
+from pyftpdlib.filesystems import AbstractedFS
 from pyftpdlib.handlers import FTPHandler
 from pyftpdlib.servers import FTPServer
 
@@ -15,7 +18,10 @@ parser.add_argument('folder')
 parser.add_argument('port', type=int, nargs='?', default=0)
 parser.add_argument('--most', type=int, default=0, help='connections at once; others are refused with the greeting')
 parser.add_argument('--most-logins', type=int, default=0, help='the same, but others are told that their login is wrong')
+parser.add_argument('--largest', type=int, default=-1, help='bytes that a file may hold; what is beyond is refused')
 options = parser.parse_args()
+if options.largest >= 0:
+    resource.setrlimit(resource.RLIMIT_FSIZE, (options.largest, options.largest))
 
 
 def leave():
@@ -30,8 +36,23 @@ class Authorizer(DummyAuthorizer):
         super().validate_authentication(name, password, handler)
 
 
+class File(io.FileIO):
+    """Tells at once what doesn't fit. With a buffer, pyftpdlib would notice when it closes the file, and say nothing."""
+
+    def write(self, data):
+        rest = memoryview(data)
+        while rest:
+            rest = rest[super().write(rest):]
+
+
+class Files(AbstractedFS):
+    def open(self, filename, mode):
+        return File(filename, mode)
+
+
 class Handler(FTPHandler):
     authorizer = Authorizer()
+    abstracted_fs = Files
     auth_failed_timeout = 0
 
     def on_login(self, name):

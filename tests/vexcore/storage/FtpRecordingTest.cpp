@@ -1,14 +1,21 @@
+#include "vexcore/Results.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <optional>
 
 #include "base/log/DebugPrinter.h"
+#include "platform/Clock.h"
+#include "platform/TimeUnits.h"
+#include "tests/OwnNamespace.h"
 #include "tests/ScriptProgram.h"
 #include "tests/vexcore/disks/TestLogs.h"
 #include "tests/vexcore/storage/TestCamera.h"
+#include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/storage/RecordStorage.h"
 
@@ -37,66 +44,155 @@ std::string contentOf(const std::string& folder) {
     return all;
 }
 
+/// A camera that is recorded onto a server.
+class FtpRecordingTest : public testing::Test, public StorageListener {
+protected:
+    FtpRecordingTest() { directories_.setListener(this); }
+    void onDiskAlarm(const DiskAlarm& alarm) override { lastAlarm_ = alarm.code; }
+
+    void startServer(const std::string& folder, const std::vector<std::string>& options = {}) {
+        server_.reset();
+        std::vector<std::string> all{folder};
+        if (!port_.empty()) all.push_back(port_);  // which the recorder knows
+        all.insert(all.end(), options.begin(), options.end());
+        server_.emplace("vexcore/disks/ftp_server.py", all);
+        port_ = server_->readLine();
+    }
+    void startRecording(const SourcePolicy& policy, std::int64_t fileSize = 128 << 20) {
+        DirectorySettings settings;
+        settings.diskName = "me(p@ss()@ftp://127.0.0.1:" + port_ + "/videos";
+        settings.kind = DiskKind::Ftp;
+        settings.root = findRoot(settings.kind, settings.diskName);
+        settings.usableSpace = 1 << 30;
+        settings.fileSize = fileSize;
+        directories_.setPolicy(policy);
+        directories_.setDirectories({settings});
+        directory_ = directories_.directories().at(0);
+        directory_->turn(nullptr);  // its own thread would do so a moment later
+        ASSERT_TRUE(directory_->isUsable());
+        ASSERT_EQ(storage_.open(Gate, false), 0);
+    }
+    void TearDown() override { directories_.stop(); }
+    int write(const TestCamera::Second& second) { return storage_.write(second.block()); }
+
+    void pass(std::int64_t seconds) {
+        clock_.advance(seconds * quenor::Second);
+        directory_->turn(nullptr);
+    }
+
+    static constexpr char Recordings[] = "videos/record/gate_10.0.0.5_3";
+    const RecordSource Gate{"gate", "10.0.0.5", 3};
+    quenor::ClockShift clock_;
+    std::atomic<int> lastAlarm_{0};
+    const TestLogs logs_;
+    const TempFolder folder_;
+    std::optional<ScriptProgram> server_;
+    std::string port_;
+    RecordDirectories directories_;
+    std::shared_ptr<RecordDirectory> directory_;
+    Frames frames_;
+    RecordStorage storage_{directories_, frames_};
+};
+
 }  // namespace
 
-TEST(FtpRecording, GoesOnWhenTheServerIsBackAndTellsNoPassword) {
+TEST_F(FtpRecordingTest, GoesOnWhenTheServerIsBackAndTellsNoPassword) {
     auto& print = quenor::DebugPrintSettings::instance();
     print.setLevel(3);
     print.setSink([](const char* text) { told += text; });
-    const TestLogs logs;
-    const TempFolder folder;
-    std::optional<ScriptProgram> server(std::in_place, "vexcore/disks/ftp_server.py", std::vector{folder / ""});
-    const std::string port = server->readLine();
-
-    const RecordSource gate{"gate", "10.0.0.5", 3};
-    RecordDirectories directories;
-    Frames frames;
-    RecordStorage storage(directories, frames);
-    DirectorySettings settings;
-    settings.diskName = "me(p@ss()@ftp://127.0.0.1:" + port + "/videos";
-    settings.kind = DiskKind::Ftp;
-    settings.root = findRoot(settings.kind, settings.diskName);
-    settings.usableSpace = 1 << 30;
-    directories.setPolicy({gate});
-    directories.setDirectories({settings});
-    const auto directory = directories.directories().at(0);
-    directory->turn(nullptr);  // its own thread would do so a moment later
-    ASSERT_TRUE(directory->isUsable());
-
-    ASSERT_EQ(storage.open(gate, false), 0);
+    startServer(folder_ / "");
+    startRecording({Gate});
     TestCamera camera(1'704'110'400);
     const auto record = [&](std::string& recorded) {
         const TestCamera::Second second = camera.next();
-        RecordBlock block;
-        block.packets = second.bytes();
-        block.time = second.stretch.time * 1'000'000;
-        block.isKey = true;
-        const int result = storage.write(block);
+        const int result = write(second);
         if (result == 0) recorded += second.packets;
         return result;
     };
     std::string before, lost, after;
     for (int i = 0; i < 5; ++i) ASSERT_EQ(record(before), 0);
-    storage.close();
-    ASSERT_EQ(storage.open(gate, false), 0);
+    storage_.close();
+    ASSERT_EQ(storage_.open(Gate, false), 0);
     ASSERT_EQ(record(lost), 0);
-    server.reset();
+    server_.reset();
     while (record(lost) == 0) {
     }
-    EXPECT_FALSE(directory->isUsable());
+    EXPECT_FALSE(directory_->isUsable());
 
-    server.emplace("vexcore/disks/ftp_server.py", std::vector{folder / "", port});
-    ASSERT_EQ(server->readLine(), port);
-    directory->turn(nullptr);
+    startServer(folder_ / "");
+    directory_->turn(nullptr);
     for (int i = 0; i < 5; ++i) ASSERT_EQ(record(after), 0);
-    storage.close();
-    const std::string stored = contentOf(folder / "videos/record/gate_10.0.0.5_3");
+    storage_.close();
+    const std::string stored = contentOf(folder_ / Recordings);
     EXPECT_TRUE(stored.starts_with(before));
     EXPECT_TRUE(stored.ends_with(after));
-    directories.stop();
+    directories_.stop();
     print.setSink(nullptr);
     print.setLevel(0);
-    EXPECT_THAT(logs.read("IOError"), testing::HasSubstr("[ftp://127.0.0.1:" + port));
-    for (const char* name : {"IOError", "recordDir", "recordError"}) told += logs.read(name);
+    EXPECT_THAT(logs_.read("IOError"), testing::HasSubstr("[ftp://127.0.0.1:" + port_));
+    for (const char* name : {"IOError", "recordDir", "recordError"}) told += logs_.read(name);
     EXPECT_THAT(told, testing::Not(testing::HasSubstr("p@ss")));
+}
+
+TEST_F(FtpRecordingTest, MakesRoomWhereTheServerHasLessThanItMayTake) {
+    if (!quenor::isInNamespace("mkdir $TMPDIR/server\nmount -t tmpfs -o size=3m none $TMPDIR/server\n")) return;
+    const std::string server = std::filesystem::temp_directory_path() / "server";
+    startServer(server);
+    startRecording({Gate}, 300'000);
+    TestCamera camera(1'704'110'400, 5000);
+    std::string recorded;
+    int failures = 0;
+    for (int i = 0; i < 300; ++i) {
+        const TestCamera::Second second = camera.next();
+        recorded += second.packets;
+        int result = write(second);
+        for (int tries = 0; result != 0 && tries < 5; ++tries) ++failures, result = write(second);
+        ASSERT_EQ(result, 0) << i;
+    }
+    storage_.close();
+    EXPECT_LE(failures, 1);
+    const std::string stored = contentOf(server + "/" + Recordings);
+    EXPECT_GT(stored.size(), 1'000'000);
+    EXPECT_TRUE(recorded.ends_with(stored));
+    for (const auto& file : std::filesystem::recursive_directory_iterator(server)) {
+        EXPECT_TRUE(file.is_directory() || file.file_size() > 0) << file;
+    }
+}
+
+TEST_F(FtpRecordingTest, DeletesLittleForAServerThatRefusesAllTheSame) {
+    startServer(folder_ / "");
+    startRecording({Gate}, 300'000);
+    TestCamera camera(1'704'110'400, 5000);
+    for (int i = 0; i < 100; ++i) ASSERT_EQ(write(camera.next()), 0);
+    storage_.close();
+    const std::size_t before = contentOf(folder_ / Recordings).size();
+    startServer(folder_ / "", {"--largest=0"});
+    ASSERT_EQ(storage_.open(Gate, false), 0);
+    const TestCamera::Second second = camera.next();
+    for (int i = 0; i < 200; ++i) {
+        pass(1);
+        EXPECT_NE(write(second), 0);
+    }
+    EXPECT_GT(contentOf(folder_ / Recordings).size(), before - 4 * 300'000);
+    startServer(folder_ / "");
+    pass(61);
+    EXPECT_EQ(write(second), 0);
+}
+
+TEST_F(FtpRecordingTest, NoticesWhenSomebodyHasMadeRoom) {
+    startServer(folder_ / "", {"--largest=0"});
+    startRecording({Gate, 0, false, 7}, 300'000);
+    TestCamera camera(1'704'110'400, 5000);
+    const TestCamera::Second second = camera.next();
+    for (int i = 0; i < 100; ++i) {
+        pass(1);
+        EXPECT_EQ(write(second), Result::RecordNoRoom);
+    }
+    EXPECT_EQ(lastAlarm_, RecorderAlarm::DiskFull);
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder_ / Recordings))
+        EXPECT_TRUE(file.is_directory()) << file;
+    startServer(folder_ / "");
+    int tries = 0;
+    for (; tries < 100 && write(second) != 0; ++tries) pass(1);
+    EXPECT_LE(tries, 61);
 }
