@@ -12,6 +12,7 @@
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/MessageLog.h"
+#include "tests/vexcore/session/Asker.h"
 #include "vexcore/RemoteCamera3.h"
 
 namespace vexcore {
@@ -31,6 +32,11 @@ protected:
     }
     void awaitMessages(std::size_t count) {
         for (MessageLog& listener : listeners_) EXPECT_EQ(listener.await(count).size(), count);
+    }
+    void awaitRefusals() {
+        for (MessageLog& listener : listeners_) {
+            while (listener.await(1).back() != -508) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
     }
 
     const Clip clip_;
@@ -72,15 +78,24 @@ TEST_F(KeptStreams, TryAnOldPasswordOnceForAll) {
     awaitMessages(1);
     device.tell("2 result=-508");
     device.tell("restart");
-    const auto awaitRefusals = [this] {
-        for (MessageLog& listener : listeners_) {
-            while (listener.await(1).back() != -508) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        }
-    };
     awaitRefusals();
     cameras_.clear();
     for (MessageLog& listener : listeners_) listener.codes.add(0);
     watch(device);
+    awaitRefusals();
+    EXPECT_THAT(device.tell("look refused"), testing::HasSubstr("\"2\": 1"));
+}
+
+TEST_F(KeptStreams, TryNoPasswordThatWasRefusedWhileTheyRan) {
+    const OlderDevice device(options_);
+    watch(device);
+    awaitMessages(1);
+    device.tell("401/80 result=-512");
+    device.tell("2 result=-508");
+    Asker asker(device.account());
+    EXPECT_EQ(asker.open(), 0);
+    EXPECT_EQ(asker.ask(), -512);
+    device.tell("restart");
     awaitRefusals();
     EXPECT_THAT(device.tell("look refused"), testing::HasSubstr("\"2\": 1"));
 }
