@@ -24,6 +24,8 @@ bool Thread::start(const std::string& name, std::function<void()> body) {
         });
     } catch (const std::system_error&) {
         return false;
+    } catch (const std::bad_alloc&) {
+        return false;
     }
     return true;
 }

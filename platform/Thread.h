@@ -15,7 +15,8 @@ public:
     Thread(const Thread&) = delete;
     Thread& operator=(const Thread&) = delete;
 
-    /// False when the system has no thread to give. Debuggers and `top -H` show the first 15 characters of the name.
+    /// False when the system has no thread to give, or no memory for one. Debuggers and `top -H` show the first 15
+    /// characters of the name.
     bool start(const std::string& name, std::function<void()> body);
 
     /// Waits for the end of the thread, if there is one.

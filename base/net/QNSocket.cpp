@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <new>
 #include <system_error>
 #include <utility>
 
 #include "base/log/DebugPrinter.h"
 #include "base/net/SslChannel.h"
 #include "base/net/SslCtxManager.h"
+#include "base/thread/WithinMemory.h"
 #include "platform/NetSocket.h"
 #include "platform/Poll.h"
 #include "platform/Program.h"
@@ -34,7 +36,7 @@ struct QNSocket::Connection {
     }
     void closeSsl() {
         // Newer devices send what a session needs only after the handshake, so it is kept now.
-        if (ssl) SslCtxManager::getInstance().storeSession(peer, ssl->get());
+        if (ssl) withinMemory("a TLS session", [&] { SslCtxManager::getInstance().storeSession(peer, ssl->get()); });
         ssl.reset();
     }
 
@@ -47,7 +49,7 @@ struct QNSocket::Connection {
 };
 
 QNSocket::QNSocket(IPVersion version, SocketType type)
-    : version_(version), type_(type), connection_(std::make_shared<Connection>(-1)) {}
+    : version_(version), type_(type), none_(std::make_shared<Connection>(-1)), connection_(none_) {}
 
 QNSocket::~QNSocket() { close(); }
 
@@ -57,10 +59,16 @@ std::shared_ptr<QNSocket::Connection> QNSocket::current() const {
 }
 
 // Answers the previous one.
-std::shared_ptr<QNSocket::Connection> QNSocket::replace(int handle) {
-    auto next = std::make_shared<Connection>(handle);
+std::shared_ptr<QNSocket::Connection> QNSocket::replace(std::shared_ptr<Connection> next) {
     const std::lock_guard guard(mutex_);
     return std::exchange(connection_, std::move(next));
+}
+
+std::shared_ptr<QNSocket::Connection> QNSocket::own(int handle) try {
+    return std::make_shared<Connection>(handle);
+} catch (const std::bad_alloc&) {
+    closeSocket(handle);
+    throw;
 }
 
 bool QNSocket::open() {
@@ -70,7 +78,7 @@ bool QNSocket::open() {
         reportSocketError("open", -handle);
         return false;
     }
-    replace(handle);
+    replace(own(handle));
     if (type_ == SocketType::stream) {
         setNoDelay();
         setKeepAlive(3, 3);
@@ -79,7 +87,7 @@ bool QNSocket::open() {
 }
 
 void QNSocket::close() {
-    const auto last = replace(-1);
+    const auto last = replace(none_);
     if (last->handle < 0 || last.use_count() == 1) return;
     last->closed = true;
     shutdownSocket(last->handle);  // others are in a call, and the last of them closes it
@@ -89,7 +97,7 @@ int QNSocket::getHandle() const { return current()->handle; }
 
 void QNSocket::setHandle(int handle) {
     if (handle >= 0) adoptSocket(handle);
-    replace(handle)->givenAway = true;
+    replace(handle >= 0 ? std::make_shared<Connection>(handle) : none_)->givenAway = true;
 }
 
 void QNSocket::interrupt() {
@@ -192,7 +200,7 @@ int QNSocket::accept(QNSocket& connection, int timeoutMs) {
 
 void QNSocket::takeOver(int handle, const Endpoint& peer) {
     close();
-    replace(handle);
+    replace(own(handle));
     version_ = peer.version;
     address_ = peer;
 }

@@ -117,7 +117,8 @@ private:
     struct Connection;
 
     std::shared_ptr<Connection> current() const;
-    std::shared_ptr<Connection> replace(int handle);
+    std::shared_ptr<Connection> replace(std::shared_ptr<Connection> next);
+    static std::shared_ptr<Connection> own(int handle);
     bool isEnded(const Connection& connection) const;
     int usableHandle(const Connection& connection) const;
     int checked(Connection& connection, const char* call, int result);
@@ -139,7 +140,8 @@ private:
     std::atomic<bool> nonBlocking_{false};
     int connectTimeoutMs_ = 3000;
     Endpoint address_;
-    mutable std::mutex mutex_;  // guards which connection is the present one
+    mutable std::mutex mutex_;                // guards which connection is the present one
+    const std::shared_ptr<Connection> none_;  // as closing, also in destructors, needs no memory
     std::shared_ptr<Connection> connection_;
 };
 

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
+
 namespace quenor {
 
 bool Errands::start(const std::string& name, std::function<void()> task) {
@@ -12,13 +14,18 @@ bool Errands::start(const std::string& name, std::function<void()> task) {
         if (errand->isDone) done.splice(done.end(), errands_, errand);
         errand = next;
     }
-    Errand& errand = errands_.emplace_back();
-    const bool started = errand.thread.start(name, [&errand, task = std::move(task)] {
-        task();
-        errand.isDone = true;
-    });
-    if (!started) errands_.pop_back();
-    return started;
+    std::list<Errand> fresh;
+    const auto begin = [&] {
+        Errand& errand = fresh.emplace_back();
+        const bool isStarted = errand.thread.start(name, [&errand, task = std::move(task)] {
+            withinMemory("an errand", task);
+            errand.isDone = true;
+        });
+        return isStarted ? 0 : Result::NoThread;
+    };
+    if (withinMemory("a thread", begin) != 0) return false;
+    errands_.splice(errands_.end(), fresh);
+    return true;
 }
 
 void Errands::join() {

@@ -16,7 +16,7 @@ class Errands {
 public:
     ~Errands() { join(); }
 
-    /// False when the system has no thread to give.
+    /// False when the system has no thread to give, or no memory for one.
     bool start(const std::string& name, std::function<void()> task);
     /// Waits for all that were started.
     void join();

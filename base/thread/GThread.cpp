@@ -6,6 +6,7 @@
 #include "base/log/DebugPrinter.h"
 #include "base/log/Messages.h"
 #include "base/thread/SystemRunningFlag.h"
+#include "base/thread/WithinMemory.h"
 #include "base/thread/WorkerReports.h"
 #include "platform/Program.h"
 #include "platform/TimeUnits.h"
@@ -13,9 +14,14 @@
 namespace quenor {
 namespace {
 
-void report(int level, const std::string& text) {
-    DebugPrinter::print(level, "%s\n", text.c_str());
-    writeThreadException(text);
+/// For want of memory, nothing is reported, and the thread goes on.
+template <class MakeText>
+void report(int level, const MakeText& makeText) {
+    withinMemory("a report", [&] {
+        const std::string text = makeText();
+        DebugPrinter::print(level, "%s\n", text.c_str());
+        writeThreadException(text);
+    });
 }
 
 }  // namespace
@@ -31,7 +37,9 @@ GThread::GThread(function<int> body, const std::string& name, function<int> setu
 
 GThread::~GThread() {
     if (isRunning()) {
-        report(3, "force stop thread(" + info_.getThreadName() + "," + std::to_string(getThreadId()) + ")");
+        report(3, [this] {
+            return "force stop thread(" + info_.getThreadName() + "," + std::to_string(getThreadId()) + ")";
+        });
     }
     stop();
 }
@@ -62,13 +70,17 @@ bool GThread::stop() {
 
 int GThread::run() {
     info_.setThreadId(getThreadId());
-    const std::string self = " thread(" + info_.getThreadName() + "),threadId =" + std::to_string(getThreadId()) +
-                             "),pid = " + std::to_string(processId()) + ")";
-    debugMessage("_________________start" + self);
+    const auto self = [this] {
+        return " thread(" + info_.getThreadName() + "),threadId =" + std::to_string(getThreadId()) +
+               "),pid = " + std::to_string(processId()) + ")";
+    };
+    withinMemory("a message", [&] { debugMessage("_________________start" + self()); });
     while (info_.getState() == GThreadInfo::Running && getSystemRunningFlag() && takeTurn()) continue;
     info_.setState(GThreadInfo::Stopped);
     runsLeft_ = 0;
-    debugMessage("_________________stop" + self + ",result = (" + std::to_string(lastResult_) + ")");
+    withinMemory("a message", [&] {
+        debugMessage("_________________stop" + self() + ",result = (" + std::to_string(lastResult_) + ")");
+    });
     return 0;
 }
 
@@ -79,36 +91,38 @@ bool GThread::takeTurn() {
         try {
             lastResult_ = body_();
         } catch (const std::bad_alloc&) {  // what it had to do now is lost, and there may be memory for the rest
-            logException(getThreadId(), "no memory was left");
+            logException(getThreadId(), [] { return "no memory was left"; });
             waker_.sleep(Second);
             return true;
         } catch (...) {
-            logException(getThreadId(), "running exception,message[" + currentExceptionText() + "]");
+            logException(getThreadId(), [] { return "running exception,message[" + currentExceptionText() + "]"; });
             return false;
         }
         ++bodyCalls_;
     }
     if (lastResult_ != 0) {
-        debugMessage("______________________thread(" + info_.getThreadName() +
-                     ")failed,ready to stop,m_Result = " + std::to_string(lastResult_));
+        withinMemory("a message", [this] {
+            debugMessage("______________________thread(" + info_.getThreadName() +
+                         ")failed,ready to stop,m_Result = " + std::to_string(lastResult_));
+        });
         return false;
     }
     return runsLeft_ == 0 || --runsLeft_ != 0;
 }
 
-bool GThread::runStep(const function<int>& step, int threadId, const std::string& name, const char* failed) const {
+bool GThread::runStep(const function<int>& step, int threadId, const char* name, const char* failed) const {
     try {
         const int result = step();
         if (result == 0) return true;
-        logException(threadId, failed + std::to_string(result));
+        logException(threadId, [&] { return failed + std::to_string(result); });
     } catch (...) {
-        logException(threadId, name + " exception,massage[" + currentExceptionText() + "]");
+        logException(threadId, [=] { return name + (" exception,massage[" + currentExceptionText()) + "]"; });
     }
     return false;
 }
 
-void GThread::logException(int threadId, const std::string& text) const {
-    report(1, "thread(" + info_.getThreadName() + "," + std::to_string(threadId) + ") " + text);
+void GThread::logException(int threadId, const std::function<std::string()>& text) const {
+    report(1, [&] { return "thread(" + info_.getThreadName() + "," + std::to_string(threadId) + ") " + text(); });
 }
 
 }  // namespace quenor

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <string>
 
 #include "base/thread/Function.h"
@@ -43,8 +44,8 @@ protected:
 
 private:
     bool takeTurn();
-    bool runStep(const function<int>& step, int threadId, const std::string& name, const char* failed) const;
-    void logException(int threadId, const std::string& text) const;
+    bool runStep(const function<int>& step, int threadId, const char* name, const char* failed) const;
+    void logException(int threadId, const std::function<std::string()>& text) const;
 
     QNMutex mutex_;
     function<int> setupStep_;

@@ -3,6 +3,7 @@
 #include <exception>
 
 #include "base/log/Messages.h"
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 
@@ -36,17 +37,17 @@ int QNThread::stop() {
 }
 
 void QNThread::work() {
-    const std::string self = "thread(" + name_ + "),threadId=" + std::to_string(Thread::currentId());
     threadId_ = Thread::currentId();
-    threadId_.notify_all();
-    debugMessage("start " + self);
+    threadId_.notify_all();  // first, since whoever starts the thread waits for it
+    const auto self = [this] { return "thread(" + name_ + "),threadId=" + std::to_string(threadId_); };
+    withinMemory("a message", [&] { debugMessage("start " + self()); });
     int result = -1;
     try {
         result = run();
     } catch (...) {  // it would end the whole program
-        debugMessage(self + " ended by exception: " + currentExceptionText());
+        withinMemory("a message", [&] { debugMessage(self() + " ended by exception: " + currentExceptionText()); });
     }
-    debugMessage("stop " + self);
+    withinMemory("a message", [&] { debugMessage("stop " + self()); });
     result_ = result;
     running_ = false;
 }

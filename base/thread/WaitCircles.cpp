@@ -3,6 +3,8 @@
 #include <map>
 #include <mutex>
 
+#include "base/thread/WithinMemory.h"
+
 namespace quenor {
 namespace {
 
@@ -35,7 +37,7 @@ bool WaitCircles::mayWait(std::thread::id other, const void* what) {
         if (next == waits.ofThreads.end()) break;
         last = next->second.other;
     }
-    waits.ofThreads[self] = {other, what};
+    withinMemory("a wait", [&] { waits.ofThreads[self] = {other, what}; });  // without, a circle may be overlooked
     return true;
 }
 

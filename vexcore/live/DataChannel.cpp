@@ -1,7 +1,9 @@
 #include "vexcore/live/DataChannel.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/Results.h"
 #include "vexcore/messages/AddressRequest.h"
 #include "vexcore/messages/AddressResponse.h"
@@ -29,40 +31,50 @@ void DataChannel::nameSource(AVDescription& frame, int cameraId) const {
 int DataChannel::open(Kind kind, Wish wish, const std::function<int()>& begin) {
     isBrief_ = kind == Kind::alarms;
     SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
-    int result = logins.acquire(device_, isClosed_, session_, wish);
-    if (result != 0) return result;
-    if (kind != Kind::none) result = connect(kind);
-    if (result == 0) result = media_ ? connections_.use(*media_, begin) : begin();
+    if (const int refusal = logins.acquire(device_, isClosed_, session_, wish)) return refusal;
+    const int result = quenor::withinMemory("a channel", [&] {
+        const int failure = kind == Kind::none ? 0 : connect(kind);
+        if (failure != 0) return failure;
+        return media_ ? connections_.use(*media_, begin) : begin();
+    });
     if (media_) media_->setBrief(false);
     {
         const std::lock_guard guard(mutex_);
         isOpen_ = result == 0 && !isClosed_;
         if (isOpen_) return 0;
     }
-    giveBack({this});
+    DataChannel* self = this;
+    giveBack({&self, 1});
     return result == 0 ? Result::NotOpen : result;
 }
 
-void DataChannel::close(const std::vector<DataChannel*>& channels) {
+void DataChannel::close(std::span<DataChannel*> channels) {
     for (DataChannel* channel : channels) {
         channel->isClosed_ = true;
         channel->connections_.close();
     }
     SecuritySessionManager::getInstance()->wake();
-    std::vector<DataChannel*> open;  // an open under way cleans up behind itself
-    for (DataChannel* channel : channels) {
+    const auto others = std::ranges::partition(channels, [](DataChannel* channel) {
         const std::lock_guard guard(channel->mutex_);
-        if (std::exchange(channel->isOpen_, false)) open.push_back(channel);
-    }
-    giveBack(open);
+        return std::exchange(channel->isOpen_, false);  // an open under way cleans up behind itself
+    });
+    giveBack({channels.begin(), others.begin()});
 }
 
-void DataChannel::giveBack(const std::vector<DataChannel*>& channels) {
-    std::vector<SecuritySessionManager::Goodbye> goodbyes;
-    for (const DataChannel* channel : channels) {
-        const bool endsApart = !channel->lastCommand_.empty() && channel->lastWay_ == LastCommand::apart;
-        if (channel->media_ && !endsApart) channel->media_->close(channel->lastCommand_);
-        goodbyes.push_back({channel->session_, endsApart ? channel->lastCommand_ : std::string()});
+/// Only several at once take memory, since destructors close one.
+void DataChannel::giveBack(std::span<DataChannel*> channels) {
+    SecuritySessionManager::Goodbye one;
+    std::vector<SecuritySessionManager::Goodbye> several(channels.size() > 1 ? channels.size() : 0);
+    std::span goodbyes = several.empty() ? std::span(&one, channels.size()) : std::span(several);
+    for (std::size_t i = 0; i < channels.size(); ++i) {
+        DataChannel& channel = *channels[i];
+        goodbyes[i].session = channel.session_;
+        const bool endsApart = !channel.lastCommand_.empty() && channel.lastWay_ == LastCommand::apart;
+        if (endsApart) {
+            goodbyes[i].lastCommand = std::move(channel.lastCommand_);
+        } else if (channel.media_) {
+            channel.media_->close(channel.lastCommand_);
+        }
     }
     SecuritySessionManager::getInstance()->release(goodbyes);
     for (const DataChannel* channel : channels) {  // later than that, or the devices wouldn't know what is meant

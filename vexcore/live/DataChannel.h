@@ -35,9 +35,12 @@ public:
     /// requests what it shall carry. When anything fails, all is undone.
     int open(Kind kind, Wish wish, const std::function<int()>& begin);
     int open(Kind kind, const std::function<int()>& begin) { return open(kind, Wish::ofApplication, begin); }
-    void close() { close({this}); }
+    void close() {
+        DataChannel* self = this;
+        close({&self, 1});
+    }
     /// Closes several, whose goodbyes together take no longer than one.
-    static void close(const std::vector<DataChannel*>& channels);
+    static void close(std::span<DataChannel*> channels);
 
     /// Says of a frame that it comes from this device.
     void nameSource(AVDescription& frame, int cameraId) const;
@@ -104,7 +107,7 @@ private:
     int findDataPort(DeviceInfoEx& device);
     int talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task);
     Exchange exchangeOver(DeviceConnection& connection) const;
-    static void giveBack(const std::vector<DataChannel*>& channels);
+    static void giveBack(std::span<DataChannel*> channels);
 
     const DeviceInfoEx device_;
     const int timeoutMs_;

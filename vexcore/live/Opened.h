@@ -2,9 +2,11 @@
 
 #include <memory>
 #include <mutex>
+#include <new>
 #include <system_error>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/Results.h"
 #include "vexcore/session/SecuritySession.h"
 
@@ -16,7 +18,7 @@ template <class T>
 class Opened {
 public:
     /// Opens what `make` gives, by `enter`; -505 while there is one already, -202 when the system has no descriptor to
-    /// give.
+    /// give, -2 when memory runs out.
     template <class Make, class Enter>
     int open(Make make, Enter enter) try {
         std::shared_ptr<T> fresh;
@@ -26,14 +28,16 @@ public:
             if (present_) return Result::Busy;
             fresh = present_ = make();
         }
-        const int result = enter(*fresh);
+        const int result = quenor::withinMemory("an opening", [&] { return enter(*fresh); });
         const std::lock_guard guard(mutex_);
         if (present_ != fresh) return result == 0 ? Result::NotOpen : result;  // closed meanwhile
         isOpen_ = result == 0;
         if (!isOpen_) present_ = nullptr;
         return result;
-    } catch (const std::system_error&) {  // make()'s
+    } catch (const std::system_error&) {  // make()'s, as the next one
         return Result::CannotMakeSocket;
+    } catch (const std::bad_alloc&) {
+        return Result::NoRoom;
     }
 
     /// For whoever opens it by himself, again and again. Not allowed, it closes and stays closed, whoever is

@@ -1,8 +1,10 @@
 #include "vexcore/session/DeviceConnection.h"
 
+#include <new>
 #include <utility>
 
 #include "base/net/AccessAddress.h"
+#include "base/thread/WithinMemory.h"
 #include "platform/Poll.h"
 #include "vexcore/Results.h"
 #include "vexcore/protocol/CommandHead.h"
@@ -82,7 +84,7 @@ int DeviceConnection::tellBetween(const std::string& command) {
 
 void DeviceConnection::close(const std::string& lastCommand) {
     if (const std::unique_lock turn(turn_, std::try_to_lock); turn && isUsable_ && !isClosed_ && !lastCommand.empty()) {
-        link_->send(lastCommand);
+        quenor::withinMemory("a last command", [&] { link_->send(lastCommand); });
     }
     close();
 }
@@ -174,7 +176,16 @@ int DeviceConnection::begin(const std::string& command) {
     }
 }
 
-int DeviceConnection::use(const std::function<int()>& send) { return session_ ? session_->use(user_, send) : send(); }
+int DeviceConnection::use(const std::function<int()>& send) {
+    const auto sendWhole = [&] {
+        try {
+            return send();
+        } catch (const std::bad_alloc&) {  // an answer may still be owed
+            return giveUp(Result::NoRoom);
+        }
+    };
+    return session_ ? session_->use(user_, sendWhole) : sendWhole();
+}
 
 int DeviceConnection::exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) {
     const std::lock_guard turn(turn_);

@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/session/LoginCommands.h"
 #include "vexcore/session/SecuritySession.h"
 
 namespace vexcore {
 
-void Goodbyes::say(std::vector<Goodbye> goodbyes, bool waits) {
-    if (goodbyes.empty()) return;
+void Goodbyes::say(const List& all, bool waits) {
+    if (all->empty()) return;
     const auto end = std::chrono::steady_clock::now() + std::chrono::microseconds(limit);
-    const auto all = std::make_shared<std::vector<Goodbye>>(std::move(goodbyes));  // some may outlive this call
     for (Goodbye& goodbye : *all) {
         goodbye.isAwaited = waits && goodbye.session->getState() == SecuritySession::State::sound;
     }
@@ -21,7 +21,9 @@ void Goodbyes::say(std::vector<Goodbye> goodbyes, bool waits) {
         end_ = end;
     }
     for (Goodbye& goodbye : *all) {
-        goodbye.hasThread = commands_.start("Goodbye", [this, all, &goodbye] { sayOne(goodbye); });
+        quenor::withinMemory("a thread", [&] {
+            goodbye.hasThread = commands_.start("Goodbye", [this, all, &goodbye] { sayOne(goodbye); });
+        });
     }
     for (Goodbye& goodbye : *all) {
         if (!goodbye.hasThread) sayOne(goodbye);
@@ -34,7 +36,7 @@ void Goodbyes::say(std::vector<Goodbye> goodbyes, bool waits) {
 }
 
 void Goodbyes::sayOne(Goodbye& goodbye) {
-    goodbye.say();
+    quenor::withinMemory("a goodbye", goodbye.say);
     const std::lock_guard guard(mutex_);
     goodbye.isAwaited = false;
     --underWay_;

@@ -27,8 +27,9 @@ public:
         bool isAwaited = false;  ///< these two are for whoever says it
         bool hasThread = false;
     };
+    using List = std::shared_ptr<std::vector<Goodbye>>;  ///< some may outlive whoever says it
     /// Waits for none where the login is in doubt. A login whose device hasn't answered in time is in doubt then.
-    void say(std::vector<Goodbye> goodbyes, bool waits);
+    void say(const List& goodbyes, bool waits);
     /// Waits for all that are under way, as long as who began the last ones may.
     void await();
 

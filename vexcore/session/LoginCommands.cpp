@@ -41,12 +41,13 @@ Exchange exchangeOver(CommandChannel& channel, const DeviceInfoEx& device, int a
 
 int LoginCommands::talk(const DeviceInfoEx& device, std::uint16_t sessionId,
                         const std::function<int(DeviceConnection&)>& task) {
-    DeviceConnection connection(device, sessionId);
-    const auto open = [&] {
-        const int result = connection.openForLogin();
-        return result == 0 ? task(connection) : result;
-    };
-    return connections_.use(connection, [&] { return quenor::withinMemory("a login", open); });
+    return quenor::withinMemory("a login", [&] {
+        DeviceConnection connection(device, sessionId);
+        return connections_.use(connection, [&] {
+            const int result = connection.openForLogin();
+            return result == 0 ? task(connection) : result;
+        });
+    });
 }
 
 int LoginCommands::sayOver(DeviceConnection& lent, const std::function<int(CommandChannel&)>& say) {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/Results.h"
 #include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/DeviceCall.h"
@@ -42,7 +43,26 @@ struct RemoteObject::State {
     std::atomic<bool> isCancelled{false};
     std::shared_ptr<DeviceConnection> connection;  // its own or a borrowed one
     std::shared_ptr<SecuritySession> session;      // held by the one that opened
+
+    int connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login);
 };
+
+int RemoteObject::State::connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login) {
+    {
+        const std::lock_guard guard(mutex);
+        account = device;
+    }
+    if (const int result = SecuritySessionManager::getInstance()->acquire(account, isCancelled, login)) return result;
+    const auto fresh = std::make_shared<DeviceConnection>(account, login);
+    {
+        const std::lock_guard guard(mutex);
+        if (isCancelled) fresh->close();
+        connection = fresh;
+    }
+    const int result = fresh->open();
+    if (result == 0) login->lend(fresh);
+    return result;
+}
 
 RemoteObject::RemoteObject() : state_(std::make_unique<State>()) {
     SecuritySessionManager::getInstance();  // made before a static object is, it still works when that one closes
@@ -74,38 +94,26 @@ RemoteObject& RemoteObject::operator=(const RemoteObject& other) {
 
 int RemoteObject::open() {
     State& state = *state_;
-    DeviceInfoEx device;
     {
         const std::lock_guard guard(state.mutex);
         if (state.isOpening || state.session) return Result::Busy;
         state.isOpening = true;
         state.isCancelled = false;
-        device = state.device;
     }
-    SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
+    DeviceInfoEx device;
     std::shared_ptr<SecuritySession> session;
-    int result = logins.acquire(device, state.isCancelled, session);
-    if (result == 0) {
-        const auto connection = std::make_shared<DeviceConnection>(device, session);
-        {
-            const std::lock_guard guard(state.mutex);
-            if (state.isCancelled) connection->close();
-            state.connection = connection;
-        }
-        result = connection->open();
-    }
+    const int result = quenor::withinMemory("an object", [&] { return state.connect(device, session); });
     std::unique_lock lock(state.mutex);
     state.isOpening = false;
     if (result == 0 && !state.isCancelled) {
-        session->lend(state.connection);
         state.session = session;
-        state.opened = device;
+        state.opened = std::move(device);
         return 0;
     }
     state.connection = nullptr;
     state.opened.reset();
     lock.unlock();
-    if (session) logins.release(session);
+    if (session) SecuritySessionManager::getInstance()->release(session);
     return result == 0 ? Result::NotOpen : result;
 }
 
@@ -132,7 +140,9 @@ void RemoteObject::close(const std::string& lastCommand) {
         SecuritySessionManager::getInstance()->wake();
     } else if (session) {
         connection->retire();
-        SecuritySessionManager::getInstance()->release({{session, lastCommand}});  // over this connection, too
+        SecuritySessionManager::Goodbye goodbye{session};
+        quenor::withinMemory("a last command", [&] { goodbye.lastCommand = lastCommand; });
+        SecuritySessionManager::getInstance()->release(goodbye);  // over this connection, too
         connection->close();
     }
 }

@@ -231,17 +231,22 @@ int SecuritySession::useLent(const std::function<int(DeviceConnection&)>& use) {
 
 SecuritySession::AttemptPointer SecuritySession::startLogIn() {
     const auto attempt = attempt_ = std::make_shared<Attempt>();
-    if (!commands_.start("LogIn", [self = shared_from_this(), attempt] { self->logIn(attempt); })) {
-        finish(attempt, Result::NoThread);
-    }
+    const auto start = [&] {
+        const bool isStarted = commands_.start("LogIn", [self = shared_from_this(), attempt] { self->logIn(attempt); });
+        return isStarted ? 0 : Result::NoThread;
+    };
+    if (const int failure = quenor::withinMemory("a login", start)) finish(attempt, failure);
     return attempt;
 }
 
 void SecuritySession::logIn(const AttemptPointer& attempt) {
     std::uint16_t sessionId = 0;
-    DeviceInfoEx account = getAccount();
-    int result = commands_.logIn(account, sessionId);
-    if (result == Result::WrongPassword && takeOtherPassword(account)) result = commands_.logIn(account, sessionId);
+    const int result = quenor::withinMemory("a login", [&] {  // others wait for its end
+        DeviceInfoEx account = getAccount();
+        const int answer = commands_.logIn(account, sessionId);
+        const bool isRefused = answer == Result::WrongPassword && takeOtherPassword(account);
+        return isRefused ? commands_.logIn(account, sessionId) : answer;
+    });
     if (result == 0) SecuritySessionManager::getInstance()->takeFromOthers(*this, sessionId);
     std::unique_lock lock(mutex_);
     if (result == 0) otherPassword_.reset();
@@ -277,7 +282,7 @@ void SecuritySession::logOut(const std::function<bool()>& isNeeded, CommandChann
     const auto attempt = attempt_ = std::make_shared<Attempt>();
     state_ = State::gone;  // for whoever comes meanwhile
     lock.unlock();
-    const int result = sayLogOut(over, isNeeded);
+    const int result = quenor::withinMemory("a log-out", [&] { return sayLogOut(over, isNeeded); });
     lock.lock();
     if (isSilence(result)) state_ = State::inDoubt;
     finish(attempt, 0);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/thread/Singlton.h"
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "vexcore/Results.h"
 #include "vexcore/session/SecuredAccounts.h"
@@ -39,8 +40,8 @@ SecuritySessionManager::SecuritySessionManager()
 }
 
 void SecuritySessionManager::endWork() {
-    std::vector<Goodbye> forgotten;          // by objects that nobody has closed
-    std::vector<Goodbyes::Goodbye> unheard;  // by devices that were out of reach
+    std::vector<Goodbye> forgotten;                                           // by objects that nobody has closed
+    const auto unheard = std::make_shared<std::vector<Goodbyes::Goodbye>>();  // by devices that were out of reach
     {
         const std::lock_guard guard(mutex_);
         isEnding_ = true;
@@ -50,12 +51,12 @@ void SecuritySessionManager::endWork() {
                 entry->holders = entry->leaving + 1;
                 forgotten.push_back({entry->session});
             } else if (now - entry->lastActive >= Goodbyes::limit) {
-                unheard.push_back({entry->session, [session = entry->session] { session->repeatLogOut(); }});
+                unheard->push_back({entry->session, [session = entry->session] { session->repeatLogOut(); }});
             }
         }
     }
     commands_.endLogins();
-    goodbyes_.say(std::move(unheard), false);
+    goodbyes_.say(unheard, false);
     sayGoodbye(forgotten, false);
     goodbyes_.await();
     commands_.close();
@@ -89,7 +90,7 @@ int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomi
                                     std::shared_ptr<SecuritySession>& out, SecuritySession::Wish wish) {
     auto session = join(device);
     if (!session) return Result::NotOpen;
-    const int result = session->secure({isCancelled, {}}, wish);
+    const int result = quenor::withinMemory("a login", [&] { return session->secure({isCancelled, {}}, wish); });
     if (result == 0) {
         out = std::move(session);
     } else {
@@ -99,12 +100,14 @@ int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomi
 }
 
 void SecuritySessionManager::wake() {
-    std::vector<EntryPointer> all;
-    {
-        const std::lock_guard guard(mutex_);
-        all = entries_;
+    std::unique_lock lock(mutex_);
+    for (std::size_t left = entries_.size(); left > 0; --left) {  // from the back, as some may be forgotten meanwhile
+        if (left > entries_.size()) continue;
+        const EntryPointer entry = entries_[left - 1];
+        lock.unlock();
+        entry->session->wake();
+        lock.lock();
     }
-    for (const EntryPointer& entry : all) entry->session->wake();
 }
 
 /// Compared exactly, since passwords that differ in a letter's case are different; the address alone may.
@@ -153,23 +156,40 @@ SecuritySessionManager::EntryPointer SecuritySessionManager::find(const Security
     return found == entries_.end() ? nullptr : *found;
 }
 
-void SecuritySessionManager::sayGoodbye(const std::vector<Goodbye>& goodbyes, bool waits) {
-    std::vector<Goodbyes::Goodbye> said;
+void SecuritySessionManager::sayGoodbye(std::span<const Goodbye> goodbyes, bool waits) {
+    Goodbyes::List said;
     {
         const std::lock_guard guard(mutex_);
-        for (const Goodbye& goodbye : goodbyes) {
-            const EntryPointer entry = find(*goodbye.session);
-            if (!entry) continue;
-            if (!goodbye.lastCommand.empty()) {
+        // Destructors do this, so for want of memory everybody leaves in silence, and the devices are told later.
+        quenor::withinMemory("goodbyes", [&] { said = write(goodbyes); });
+        for (std::size_t i = 0; i < goodbyes.size(); ++i) {
+            const EntryPointer entry = find(*goodbyes[i].session);
+            if (said && entry && !goodbyes[i].lastCommand.empty()) {
                 ++entry->leaving;
-                const std::uint16_t sessionId = goodbye.session->getSessionId();
-                said.push_back({goodbye.session, [=, this] { leave(entry, sessionId, goodbye.lastCommand); }});
-            } else if (--entry->holders == 0) {
-                said.push_back({goodbye.session, [=, this] { logOut(entry); }});
+            } else if (entry && --entry->holders > 0 && said) {
+                (*said)[i].say = nullptr;
             }
         }
     }
-    goodbyes_.say(std::move(said), waits);
+    if (!said) return;
+    std::erase_if(*said, [](const Goodbyes::Goodbye& goodbye) { return !goodbye.say; });
+    goodbyes_.say(said, waits);
+}
+
+Goodbyes::List SecuritySessionManager::write(std::span<const Goodbye> goodbyes) {
+    const auto written = std::make_shared<std::vector<Goodbyes::Goodbye>>();
+    for (const Goodbye& goodbye : goodbyes) {
+        const EntryPointer entry = find(*goodbye.session);
+        std::function<void()> say;
+        if (entry && !goodbye.lastCommand.empty()) {
+            const std::uint16_t sessionId = goodbye.session->getSessionId();
+            say = [=, this] { leave(entry, sessionId, goodbye.lastCommand); };
+        } else if (entry) {
+            say = [=, this] { logOut(entry); };
+        }
+        written->push_back({goodbye.session, std::move(say)});
+    }
+    return written;
 }
 
 /// Counts a holder off when the device has heard his last command. Over two connections, the log-out might come first,
@@ -185,7 +205,7 @@ void SecuritySessionManager::leave(const EntryPointer& entry, std::uint16_t sess
         }
         logOut(entry, over);
     };
-    entry->session->tell(sessionId, lastCommand, countOff);
+    quenor::withinMemory("a last command", [&] { entry->session->tell(sessionId, lastCommand, countOff); });
     if (!hasLeft) countOff(nullptr);
 }
 
@@ -221,8 +241,11 @@ int SecuritySessionManager::keepAlive(std::int64_t quietTime) {
 /// Or that the last one has left it, when the device hasn't heard that; or forgets it, when there is nothing to tell.
 void SecuritySessionManager::tellAlive(const EntryPointer& entry) {
     const bool wasSound = entry->session->getState() == SecuritySession::State::sound;
-    const bool isAnswered = isHeld(*entry) && entry->session->keepAlive() == 0;
-    logOut(entry);
+    bool isAnswered = false;
+    quenor::withinMemory("a keep-alive", [&] {
+        isAnswered = isHeld(*entry) && entry->session->keepAlive() == 0;
+        logOut(entry);
+    });
     const std::lock_guard guard(mutex_);
     entry->isTold = false;
     if (isAnswered || !wasSound) entry->lastActive = quenor::Clock::steady();  // else it's soon tried once more

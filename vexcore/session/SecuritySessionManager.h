@@ -5,6 +5,7 @@
 #include <memory>
 #include <mutex>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -40,10 +41,14 @@ public:
     };
     /// Gives holds back side by side. All of that has one second together, or none where the login is in doubt; what
     /// takes longer goes on behind the caller's back. Whom a goodbye doesn't reach is told later.
-    void release(const std::vector<Goodbye>& goodbyes) { sayGoodbye(goodbyes, true); }
-    void release(const std::shared_ptr<SecuritySession>& session) { release({Goodbye{session}}); }
+    void release(std::span<const Goodbye> goodbyes) { sayGoodbye(goodbyes, true); }
+    void release(const Goodbye& goodbye) { sayGoodbye({&goodbye, 1}, true); }
+    void release(const std::shared_ptr<SecuritySession>& session) { release(Goodbye{session}); }
     /// Gives a hold back without waiting.
-    void leave(const std::shared_ptr<SecuritySession>& session) { sayGoodbye({Goodbye{session}}, false); }
+    void leave(const std::shared_ptr<SecuritySession>& session) {
+        const Goodbye goodbye{session};
+        sayGoodbye({&goodbye, 1}, false);
+    }
 
     /// What its thread does every few seconds: tells the devices that have heard nothing for half a minute. Gives 0.
     int keepAlive() { return keepAlive(quietLimit); }
@@ -76,7 +81,8 @@ private:
 
     EntryPointer find(const SecuritySession& session) const;
     static bool isKnownAs(const Entry& entry, const DeviceInfoEx& account);
-    void sayGoodbye(const std::vector<Goodbye>& goodbyes, bool waits);
+    void sayGoodbye(std::span<const Goodbye> goodbyes, bool waits);
+    Goodbyes::List write(std::span<const Goodbye> goodbyes);
     void leave(const EntryPointer& entry, std::uint16_t sessionId, const std::string& lastCommand);
     bool isHeld(const Entry& entry);
     void logOut(const EntryPointer& entry, CommandChannel* over = nullptr);

@@ -25,12 +25,13 @@ public:
         const std::lock_guard guard(mutex_);
         if (isEnding_) return false;
         const int number = ++last_;
+        halts_[number] = std::move(halt);
         const bool isStarted = threads_.start(name, [this, number, run = std::move(run)] {
             run();
             const std::lock_guard ending(mutex_);
             halts_.erase(number);
         });
-        if (isStarted) halts_[number] = std::move(halt);
+        if (!isStarted) halts_.erase(number);
         return isStarted;
     }
 
@@ -113,8 +114,12 @@ int Worker::start(const std::string& name, Work work) {
         fresh->halt = std::move(work.halt);
         run_ = fresh;
     }
-    std::function<void()> run = [fresh, run = std::move(work.run)]() mutable { fresh->work(run); };
-    if (quenor::lastingInstance<Threads>().start(name, std::move(run), [fresh] { fresh->callHalt(); })) return 0;
+    const auto begin = [&] {
+        std::function<void()> run = [fresh, run = std::move(work.run)]() mutable { fresh->work(run); };
+        const auto halt = [fresh] { fresh->callHalt(); };
+        return quenor::lastingInstance<Threads>().start(name, std::move(run), halt) ? 0 : Result::NoThread;
+    };
+    if (quenor::withinMemory("a thread", begin) == 0) return 0;
     fresh->end();
     return Result::NoThread;
 }

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <fstream>
+#include <memory>
 #include <sstream>
 #include <stdexcept>
 #include <vector>
@@ -14,6 +15,7 @@
 #include "base/thread/SystemRunningFlag.h"
 #include "base/thread/WorkerReports.h"
 #include "platform/Clock.h"
+#include "tests/RefusedMemory.h"
 #include "tests/TempFolder.h"
 #include "tests/base/log/DebugLines.h"
 
@@ -204,6 +206,18 @@ TEST_F(GThreadTest, DestroyingARunningOneIsReported) {
     }
     EXPECT_EQ(teardowns, 1);
     EXPECT_THAT(log(), EndsWith(",[ThreadException] " + name));
+}
+
+TEST_F(GThreadTest, RunsAndEndsWhicheverMemoryIsRefused) {
+    bool wasRefused = true;
+    for (long after = 0; wasRefused; ++after) {
+        std::atomic<int> calls{0};
+        auto thread = std::make_unique<GThread>([&calls] { return ++calls, 0; }, "a name that takes memory");
+        const RefusedMemory refused(after);
+        if (thread->start()) waitUntil([&calls] { return calls > 0; });
+        thread.reset();
+        wasRefused = refused.hasHappened();
+    }
 }
 
 TEST_F(GThreadTest, EachKindOfReportHasItsLog) {

@@ -38,7 +38,7 @@ void leaveStream(const DeviceInfoEx& account) {
     std::shared_ptr<SecuritySession> session;
     const std::atomic<bool> isCancelled{false};
     ASSERT_EQ(logins.acquire(account, isCancelled, session), 0);
-    logins.release({{session, buildCommand(stopCommand, {})}});
+    logins.release({session, buildCommand(stopCommand, {})});
 }
 
 TEST(Goodbyes, GetOverALongLine) {

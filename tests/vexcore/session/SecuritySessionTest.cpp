@@ -285,7 +285,7 @@ TEST(KeptLogin, IsInDoubtOnceTheDeviceIgnoresAGoodbye) {
     const std::atomic<bool> isClosed{false};
     ASSERT_EQ(session->secure({isClosed, {}}, SecuritySession::Wish::ofApplication), 0);
     device.tell("* silent");
-    logins.release({{session, buildCommand(223, {})}});
+    logins.release({session, buildCommand(223, {})});
     EXPECT_EQ(session->getState(), SecuritySession::State::inDoubt) << "or the next ones would wait a second each";
     device.tell("*");
     logins.release(staying);
