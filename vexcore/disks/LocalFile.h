@@ -72,7 +72,7 @@ private:
     template <class Question>
     std::int64_t ask(Question question) {
         std::int64_t answer = -1;
-        disk_.judgeReading(file_->use([&](const quenor::File& file) { return (answer = question(file)) >= 0; }));
+        disk_.judge(file_->use([&](const quenor::File& file) { return (answer = question(file)) >= 0; }));
         return answer;
     }
 

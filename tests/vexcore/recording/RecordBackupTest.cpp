@@ -34,6 +34,11 @@ protected:
         DirectorySettings settings = backup->settings();
         settings.attribute = 4;
         backup->change(settings);
+        // Whose copies have other numbers than what they are copied from.
+        RecordPlace unused;
+        const auto ordinary = recorder_->directories.directories()[0];
+        EXPECT_EQ(ordinary->createFile({{"door", "10.0.0.6", 1}, Noon}, unused), 0);
+        ordinary->takeBack(unused);
         recorder_->camera.setTime(Noon);
         recorder_->storage.close();
         EXPECT_EQ(recorder_->storage.open(Gate, true), 0);
