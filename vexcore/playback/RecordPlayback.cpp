@@ -94,14 +94,17 @@ std::optional<std::int64_t> RecordPlayback::offsetAt(std::size_t number, std::in
     return offset;
 }
 
-/// Opens the first file that isn't over at that time.
+/// Opens the first file that isn't over at that time, or the one before it when nothing can be decoded without that.
 int RecordPlayback::start(std::int64_t time) {
     file_ = nullptr;
     const auto& days = timeline_->days();
     for (auto day = days.lower_bound(TimeSpan{time}.firstDay()); day != days.end(); ++day) {
         loadDay(*day);
         for (std::size_t i = 0; i < files_.size(); ++i) {
-            if (files_[i].entry->endTime() <= time || !enterAt(i, time)) continue;
+            if (files_[i].entry->endTime() <= time) continue;
+            std::size_t first = i;
+            while (first > 0 && files_[first].needs(files_[first - 1], time)) --first;
+            if (!enterAt(first, time) && !enterAt(i, time)) continue;
             splice_.restart();
             return 0;
         }
@@ -275,7 +278,8 @@ void RecordPlayback::seek(std::int64_t offset) {
 int RecordPlayback::locateTime(std::int64_t time) {
     if (!isOpen_) return Result::RecordNotOpen;
     time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
-    const bool isInside = time >= entry().head.beginTime && time < entry().endTime();
+    const bool isInside = time >= entry().head.beginTime && time < entry().endTime() &&
+                          (current_ == 0 || !files_[current_].needs(files_[current_ - 1], time));
     if (const auto offset = isInside ? offsetAt(current_, time) : std::nullopt) {
         seek(*offset);
         return 0;

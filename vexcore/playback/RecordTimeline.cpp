@@ -106,6 +106,14 @@ void leaveOutCopies(std::vector<TimelineFile>& files) {
 
 }  // namespace
 
+bool TimelineFile::needs(const TimelineFile& previous, std::int64_t time) const {
+    const std::int64_t begin = entry->head.beginTime, end = previous.entry->endTime() - previous.entry->head.beginTime;
+    const bool hasKey = std::any_of(entry->items.begin(), entry->items.end(), [&](const IndexItem& item) {
+        return item.isKey && (item.time == 0 || begin + item.time <= time);
+    });
+    return !hasKey && order <= previous.order + end + SmallestGap;
+}
+
 /// They hold the same parts, one behind the other.
 bool TimelineFile::isCopyOf(const TimelineFile& original) const {
     const IndexHead &head = entry->head, &other = original.entry->head;
@@ -207,15 +215,21 @@ std::vector<TimelineFile> RecordTimeline::allFilesOf(const std::string& day) con
 
 /// Where the clock went back, what was recorded next belongs to the time whatever the clock said then, until the end.
 std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const {
-    std::vector<TimelineFile> files = allFilesOf(day);
+    std::vector<TimelineFile> files, previous;
     bool goesOn = *parseDayName(day) > time_.begin;
-    std::erase_if(files, [&](TimelineFile& file) {
+    for (TimelineFile& file : allFilesOf(day)) {
         const std::int64_t begin = file.entry->head.beginTime, end = file.entry->endTime();
         const bool isWanted = time_.touches(begin, goesOn ? INT64_MAX : end);
         file.goesOn = goesOn;
         goesOn = isWanted && !time_.isCutAt(end);
-        return !isWanted;
-    });
+        previous.push_back(std::move(file));
+        if (!isWanted) continue;
+        auto first = std::prev(previous.end());
+        for (; files.empty() && first != previous.begin() && first->needs(*std::prev(first), time_.begin); --first)
+            first->goesOn = true;
+        files.insert(files.end(), first, previous.end());
+        previous.clear();
+    }
     return files;
 }
 

@@ -32,6 +32,8 @@ struct TimelineFile {
         return entry->head.fileName == other.entry->head.fileName &&
                entry->head.beginTime == other.entry->head.beginTime;
     }
+    /// Whether the last key picture until that time lies in the file before this one, which goes on here.
+    bool needs(const TimelineFile& previous, std::int64_t time) const;
     /// Whether it is a copy of the other one or of a part of it. Copies have names of their own.
     bool isCopyOf(const TimelineFile& original) const;
 };
@@ -55,7 +57,7 @@ public:
     bool load();
     const std::set<std::string>& days() const { return days_; }
 
-    /// The files that begin on a day.
+    /// The files that begin on a day, from the one on that holds the last key picture before the time.
     std::vector<TimelineFile> filesOf(const std::string& day) const;
     /// The day's files with those beside the time.
     std::vector<TimelineFile> allFilesOf(const std::string& day) const;

@@ -325,3 +325,28 @@ TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
     }
     EXPECT_EQ(resultOfAll(), 0);
 }
+
+TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (int i = 0; i < 12; ++i) {
+        seconds.push_back(camera.next());
+        seconds.back().stretch.isKey = i % 8 == 0;
+    }
+    recordFile(disk, 0, {seconds.begin(), seconds.begin() + 6});
+    recordFile(disk, 1, {seconds.begin() + 6, seconds.end()});
+    for (const auto& [time, first] : {std::pair{3, 0}, {6, 0}, {7, 0}, {8, 8}, {10, 8}}) {
+        RecordPlayback playback;
+        ASSERT_EQ(playback.open({disk}, Gate, {Noon + time}), 0);
+        std::string played, rest;
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_TRUE(played == packetsOf({seconds.begin() + first, seconds.end()})) << time;
+        ASSERT_EQ(playback.open({disk}, Gate, {Noon}), 0);
+        EXPECT_EQ(playback.locateTime(Noon + 10), 0);
+        EXPECT_EQ(playback.locateTime(Noon + time), 0);
+        EXPECT_EQ(playToEnd(playback, &rest), 0);
+        EXPECT_TRUE(rest == played) << time;
+    }
+}
