@@ -44,7 +44,8 @@ bool IndexedDirectory::maintain() {
     if (!isPrepared_) return false;
     keepToPlan();
     if (!hasRoom()) loadPool();  // applications delete recordings too
-    if (!hasRoom()) countFiles(quenor::MicrosecondsPerHour);
+    // Also at the start, but not before cameras can record: a full disk is a common one.
+    if (!hasRoom() && countFiles(quenor::MicrosecondsPerHour)) planFiles();
     const std::int64_t now = quenor::Clock::steady();
     const auto isDue = [&](std::int64_t& next, std::int64_t interval) {
         if (now < next || stopped_) return false;
@@ -64,7 +65,6 @@ bool IndexedDirectory::prepare() {
     if (!disk_->makeFolder(RecordDay::recordFolder(disk_->root()))) return false;
     if (settings().kind == DiskKind::Card) pool_.removeOthers();  // a card has no room for two recorders
     if (!loadPool()) return false;
-    if (!hasRoom()) countFiles(Second);
     if (!planFiles()) return false;
     // What was recorded last may lack its end. Older days were completed when the next file began.
     std::vector<std::string> folders;
