@@ -64,6 +64,7 @@ bool PlainDirectory::isFullFor(const RecordPlace& place) {
         isPrepared_ = false;
         return false;
     }
+    hasShownLimit_ = true;
     // Each camera that is refused needs room for the file that it is writing while others begin theirs.
     limit_ = std::max<std::int64_t>(std::min<std::int64_t>(totalSpace(), recorded_) - settings().fileSize, 0);
     return true;
@@ -83,7 +84,7 @@ bool PlainDirectory::recount() {
 }
 
 bool PlainDirectory::maintain() {
-    forgetLimit(quenor::MicrosecondsPerDay);  // not more often, as finding it again costs a moment of a recording
+    forgetLimit(quenor::MicrosecondsPerDay);
     if (disk_->check() != Disk::Usable || quenor::Clock::steady() < nextTry_) {
         isPrepared_ = false;
     } else if (!isPrepared_ && !stopped_) {
@@ -164,6 +165,7 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     place.head.beginTime = request.time;
     place.sizeLimit = settings().fileSize;
     place.hasIndex = false;
+    place.isSafeAtOnce = hasShownLimit_;
     return nameFile(place, recordFileName(folder, request.time)) ? 0 : Result::RecordNameFailed;
 }
 

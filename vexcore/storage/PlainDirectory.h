@@ -40,6 +40,7 @@ private:
     std::atomic<std::int64_t> recorded_{0};  // bytes
     static constexpr std::int64_t Unlimited = std::numeric_limits<std::int64_t>::max();
     std::atomic<std::int64_t> limit_{Unlimited};  // of them, as far as the server has shown one
+    std::atomic<bool> hasShownLimit_{false};      // once
     std::atomic<std::int64_t> nextTry_{0};        // on the steady clock: until then it takes nothing
     std::mutex refusalMutex_;                     // for moments
     std::set<std::string> refused_;               // cameras, since it took something last

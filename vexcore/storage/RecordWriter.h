@@ -21,6 +21,7 @@ struct RecordPlace {
     std::optional<IndexEntry> entry;
     std::shared_ptr<DiskFile> claim = nullptr;  // keeps others from going on with it, too
     IndexKind index = IndexKind::Main;
+    bool isSafeAtOnce = false;  // all that is written, as the disk may be full before it says so
 
     std::string path() const { return day.file(head.fileName); }
     OldRecord record() const { return {day, index, head.fileName, head.beginTime}; }
@@ -29,7 +30,7 @@ struct RecordPlace {
 /// One recorded file from its first packet to its last. Results are 0 or one of the library's record codes.
 class RecordWriter {
 public:
-    explicit RecordWriter(RecordPlace place) : place_(std::move(place)) {}
+    explicit RecordWriter(RecordPlace place) : place_(std::move(place)), isSafeAtOnce_(place_.isSafeAtOnce) {}
     ~RecordWriter() { close(); }
 
     int open();
@@ -60,7 +61,7 @@ private:
     std::int64_t earliest_ = 0;  // a picture that is older needs another file
     std::int64_t nextFlush_ = 0;
     std::unique_ptr<DiskFile> dayMark_;  // of a day with something locked
-    std::atomic<bool> isSafeAtOnce_{false};
+    std::atomic<bool> isSafeAtOnce_;
 };
 
 }  // namespace vexcore

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <fstream>
@@ -140,20 +141,23 @@ TEST_F(FtpRecordingTest, MakesRoomWhereTheServerHasLessThanItMayTake) {
     startServer(server);
     startRecording({Gate}, 300'000);
     TestCamera camera(1'704'110'400, 5000);
-    std::string recorded;
+    std::vector<std::string> seconds;
     int failures = 0;
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 330; ++i) {
+        if (i == 300) pass(25 * 3600);  // somebody may have made room there since: it is tried
         const TestCamera::Second second = camera.next();
-        recorded += second.packets;
+        seconds.push_back(second.packets);
         int result = write(second);
         for (int tries = 0; result != 0 && tries < 5; ++tries) ++failures, result = write(second);
         ASSERT_EQ(result, 0) << i;
     }
     storage_.close();
-    EXPECT_LE(failures, 1);
+    EXPECT_LE(failures, 2);
     const std::string stored = contentOf(server + "/" + Recordings);
-    EXPECT_GT(stored.size(), 1'000'000);
-    EXPECT_TRUE(recorded.ends_with(stored));
+    const auto isStored = [&](const std::string& second) { return stored.find(second) != std::string::npos; };
+    const auto first = std::find_if(seconds.begin(), seconds.end(), isStored);
+    EXPECT_GT(seconds.end() - first, 35);
+    EXPECT_TRUE(std::all_of(first, seconds.end(), isStored));
     for (const auto& file : std::filesystem::recursive_directory_iterator(server)) {
         EXPECT_TRUE(file.is_directory() || file.file_size() > 0) << file;
     }
