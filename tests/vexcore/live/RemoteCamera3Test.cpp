@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <atomic>
 #include <barrier>
 #include <condition_variable>
 #include <cstdlib>
@@ -24,6 +23,7 @@ public:
     int onAVData(const AVFrameData* frame) override {
         const int result = answer ? answer() : 0;
         const std::lock_guard guard(mutex_);
+        ++frames_;
         if (frame->isVideo()) video_.append(frame->getData(), std::size_t(frame->getDataLen()));
         changed_.notify_all();
         return result;
@@ -44,6 +44,12 @@ public:
         std::unique_lock lock(mutex_);
         return changed_.wait_for(lock, std::chrono::minutes(1), [&] { return codes_.size() >= count; });
     }
+    /// So many more, pictures or sound.
+    bool awaitFrames(int count) {
+        std::unique_lock lock(mutex_);
+        const int last = frames_ + count;
+        return changed_.wait_for(lock, std::chrono::minutes(1), [&] { return frames_ >= last; });
+    }
     std::string video() {
         const std::lock_guard guard(mutex_);
         return video_;
@@ -59,6 +65,7 @@ private:
     std::mutex mutex_;
     std::condition_variable changed_;
     std::string video_;
+    int frames_ = 0;
     std::vector<int> codes_;
 };
 
@@ -106,19 +113,13 @@ TEST_F(PushedCamera, SaysOnceThatNoStreamCanHoldItsPictures) {
     device.tell("media delay=5");
     camera_->setDeviceInfo(device.account());
     camera_->setAutoConnectFlag(true);
-    std::atomic<int> sounds{0};
-    watcher_.answer = [&] {
-        ++sounds;
-        return 0;
-    };
     for (const int format : {AVFrameData::TransportStream, AVFrameData::ProgramStream}) {
         const std::vector<int> before = watcher_.codes();
         camera_->setStreamFormat(format);
         ASSERT_EQ(camera_->open(), 0);
         ASSERT_TRUE(watcher_.awaitCodes(before.size() + 2));
         ASSERT_EQ(camera_->startAudio(), 0);
-        const int heard = sounds;
-        while (sounds < heard + 10) quenor::Clock::sleep(1000);
+        EXPECT_TRUE(watcher_.awaitFrames(10));
         camera_->close();
         std::vector<int> expected = before;
         expected.insert(expected.end(), {0, -6});

@@ -173,12 +173,16 @@ TEST(CMSRecordCenterV2, RecordsH265) {
         ASSERT_TRUE(centre.setRecordDirInfoList(disks));
         searcher.setRecordDirInfoList(disks);
         ASSERT_EQ(centre.openRecord(device.account(), 1, 1, 1, -1), 0);
-        while (found.empty() || found[0].getRecordEndTime() - found[0].getRecordBeginTime() < 5) {
+        const auto isLong = [&] {
+            return !found.empty() && found[0].getRecordEndTime() - found[0].getRecordBeginTime() >= 5;
+        };
+        for (int tries = 0; tries < 600 && !isLong(); ++tries) {
             quenor::Clock::sleep(100'000);
             std::vector<RecordQueryResult> results;
             if (searcher.query({}, results) == 0 && !results.empty()) found = results[0].getRecordTimeSegment();
         }
     }
+    ASSERT_FALSE(found.empty());
     EXPECT_EQ(found[0].getVideoEncoderType(), EncoderType::H265);
 
     CMSRecordRetriever retriever;
