@@ -24,7 +24,7 @@ bool PSPacker::follow(const AVData& frame) {
     if (codec.empty() || codec == announced) return !codec.empty();
     announced = codec;
     announce();
-    videoStarted_ = videoStarted_ && !frame.isVideo();
+    videoStarted_ = videoStarted_ && !frame.isVideo();  // other pictures begin with a key frame, too
     return true;
 }
 

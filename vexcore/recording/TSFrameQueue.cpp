@@ -80,6 +80,7 @@ int TSFrameQueue::take(const Frame& frame) {
     if (frames_ == Frames::Pictures) timed.setFrameType(AVDescription::IFrame);  // none builds on another
     if (frame.isVideo()) packager_->setVideoType(frame.getEncoderType());
     if (!frame.isVideo()) packager_->setAudioType(frame.getEncoderType());
+    // Asked before the watch sees it: sound alone makes no recording.
     if (packager_->getPackedLength(&timed) == 0) return refuse(timed, frame.isVideo() ? Unfit : Useless);
     if (!watch_.admits(timed, groupBegin_)) return Useless;
     // Where the watch lets a stream go back, the recording stands still until it has caught up.
