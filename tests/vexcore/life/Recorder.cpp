@@ -31,7 +31,6 @@ Recorder::Recorder() {
 Recorder::~Recorder() {
     finish();
     backupServices.stop();
-    backup.follow({});
     directories.setDirectories({});
     backup.stop();
     clock.stop();
@@ -47,7 +46,7 @@ void Recorder::nameDrives() {
         next.fileSize = ledger->fileSize;
         next.usableSpace = (2 * drive.files + 1) * ledger->fileSize / 2 * 100 / 95;
     }
-    if (backup.follow(settings)) backup.start();
+    backup.start();
     directories.setDirectories(settings);
 }
 
