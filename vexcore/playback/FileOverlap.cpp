@@ -59,7 +59,10 @@ std::optional<FileOverlap> findOverlap(const TimelineFile& earlier, const Timeli
     if (!earlier.disk->hasIndexes() || time < one.head.beginTime || time > one.endTime() + SmallestGap)
         return std::nullopt;
     const auto file = earlier.disk->open(earlier.path(), FileUse::Read);
-    if (file == nullptr || file->length() < one.dataSize() + other.items.front().size) return std::nullopt;
+    if (file == nullptr) return std::nullopt;
+    // Most files end because they are full, and needn't be compared.
+    const bool isFull = file->length() < one.dataSize() + other.items.front().size;
+    if (isFull && one.head.beginTime + one.items.back().time < time) return std::nullopt;
     const auto next = later.disk->open(later.path(), FileUse::Read);
     if (next == nullptr) return std::nullopt;
 

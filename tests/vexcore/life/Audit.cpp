@@ -9,8 +9,9 @@
 namespace life {
 namespace {
 
-constexpr std::int64_t Settling = 30 * Second;  // after which what was sent can be found
-constexpr std::int64_t SmallestGap = 4;         // seconds, as searches see one
+// After which all that was sent can be found, also the last seconds before a camera went away.
+constexpr std::int64_t Settling = 75 * Second;
+constexpr std::int64_t SmallestGap = 4;  // seconds, as searches see one
 constexpr std::int64_t LongestItem =
     3;  // seconds that an index can tell; with few key pictures one may last twice that
 
@@ -24,11 +25,27 @@ std::int64_t secondOf(const Camera& camera, const Played& played) {
     return camera.pictures[played.number].time / Second;
 }
 
+/// The numbers of those that should have been played.
+std::vector<int> findMissing(const Camera& camera, const std::vector<Played>& all) {
+    std::vector<int> missing;
+    auto next = all.begin();
+    for (int i = 0; i < camera.count && camera.pictures[i].sent < machine->steady - Settling; ++i) {
+        if (next != all.end() && next->number == i) {
+            ++next;
+        } else if (camera.pictures[i].isDue) {
+            missing.push_back(i);
+        }
+    }
+    return missing;
+}
+
 /// These have to be there, and aren't. Only room for other recordings explains that, and the earliest go first.
 void explainMissing(const Camera& camera, const std::vector<int>& missing) {
     for (const int number : missing) {
         const Picture& picture = camera.pictures[number];
         if (picture.isLocked) fail(describe(camera, number) + " was locked and is missing");
+        const std::int64_t age = machine->steady + machine->wallAhead - picture.sent - machine->rightAhead;
+        if (!camera.isCycle && camera.keepDays > 0 && age > camera.keepDays * 24 * Hour) continue;
         if (!camera.isCycle) fail(describe(camera, number) + " is missing, though its camera's recordings are kept");
         if (picture.sent > ledger->lastFull)
             fail(describe(camera, number) + " is missing, though there was room all the time");
@@ -53,36 +70,32 @@ std::string textOf(const std::vector<Played>& all) {
 
 }  // namespace
 
-std::vector<Played> auditAll(const Camera& camera) {
-    const std::int64_t settled = machine->steady - Settling;
+void forgetMissing(Camera& camera) {
+    int result = 0;
+    for (const int number : findMissing(camera, play(camera, 0, 0, result)))
+        camera.pictures[number].isDue = camera.pictures[number].isLocked;
+}
+
+std::vector<Played> auditAll(Camera& camera) {
     int result = 0;
     std::vector<Played> all = play(camera, 0, 0, result);
     note(std::string("plays ") + camera.device + ":" + textOf(all) + " of " + std::to_string(camera.count));
-    if (result != 0 && camera.count > 0 && camera.pictures[0].isDue && camera.pictures[0].sent < settled)
-        fail("playing " + std::string(camera.device) + " gives " + std::to_string(result));
     for (std::size_t i = 0; i < all.size(); ++i) {
         const Picture& picture = camera.pictures[all[i].number];
         const std::string what = describe(camera, all[i].number);
         if (all[i].isKey != picture.isKey) fail(what + " has changed its kind");
         if (picture.isKey && all[i].time != picture.time) fail(what + " is played as of " + textOf(all[i].time));
-        if (!picture.isDue) continue;  // a disk failed then, or the recorder had just begun
         const int last = i == 0 ? -1 : all[i - 1].number;
         if (all[i].number == last) fail(what + " is played twice");
         if (all[i].number < last) fail(what + " is played after " + describe(camera, last));
-        const bool mayLackKey = picture.sent <= ledger->lastFull;  // which lay in the file before, and had to go
+        // It was lost on its way, or lay in the file before, which had to go.
+        const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull;
         if (all[i].number != last + 1 && !picture.isKey && !mayLackKey)
             fail(what + " is played without its key picture");
     }
-    std::vector<int> missing;
-    auto next = all.begin();
-    for (int i = 0; i < camera.count && camera.pictures[i].sent < settled; ++i) {
-        if (next != all.end() && next->number == i) {
-            ++next;
-        } else if (camera.pictures[i].isDue) {
-            missing.push_back(i);
-        }
-    }
+    const std::vector<int> missing = findMissing(camera, all);
     explainMissing(camera, missing);
+    for (const int number : missing) camera.pictures[number].isDue = false;
     return all;
 }
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 #include <string_view>
 
-#include "platform/Clock.h"
 #include "vexcore/AVData.h"
 #include "vexcore/EncoderType.h"
 
@@ -15,12 +15,20 @@ using vexcore::AVData;
 namespace {
 
 /// What the camera's clock shows, which is always right.
-std::int64_t cameraTime() { return quenor::Clock::localWall() - machine->wallAhead + machine->rightAhead; }
+std::int64_t cameraTime(std::int64_t steady) {
+    const std::int64_t time = steady + machine->rightAhead;
+    const std::time_t seconds = time / Second;
+    std::tm fields;
+    localtime_r(&seconds, &fields);
+    return time + fields.tm_gmtoff * Second;
+}
 
-Picture& addPicture(Camera& camera, std::int64_t time) {
+Picture& addPicture(Camera& camera) {
     Picture& picture = camera.pictures[camera.count];
     if (camera.count >= Camera::MostPictures) fail("the life is too long for its ledger");
-    picture = {time, camera.nextPicture, camera.count % camera.keyInterval == 0, false, false};
+    picture.time = cameraTime(camera.nextPicture);
+    picture.sent = camera.nextPicture;
+    picture.isKey = camera.count % camera.keyInterval == 0;
     ++camera.count;
     camera.nextPicture += Camera::Interval;
     return picture;
@@ -31,8 +39,10 @@ Picture& addPicture(Camera& camera, std::int64_t time) {
 void sendPicture(Camera& camera, vexcore::RecordedCamera& recorded) {
     const int number = camera.count;
     const std::int64_t begin = machine->steady;
-    Picture& picture = addPicture(camera, cameraTime());
-    picture.isDue = camera.isRecorded() && picture.sent >= camera.dueFrom;
+    Picture& picture = addPicture(camera);
+    camera.needsKey &= !picture.isKey;
+    picture.isLost = camera.needsKey;
+    picture.isDue = !picture.isLost && camera.isRecorded() && picture.sent >= camera.dueFrom;
     char mark[40];
     const int length = std::snprintf(mark, sizeof mark, "<%s %d>", camera.device, number);
     std::string bytes(picture.isKey ? 4 * camera.pictureSize : camera.pictureSize, 'x');
@@ -51,10 +61,8 @@ void sendPicture(Camera& camera, vexcore::RecordedCamera& recorded) {
 }
 
 void skipPictures(Camera& camera) {
-    while (camera.nextPicture < machine->steady)
-        addPicture(camera, cameraTime() + camera.nextPicture - machine->steady);
-    // What builds on a lost picture is of no use.
-    camera.dueFrom = std::max(camera.dueFrom, machine->steady + (camera.keyInterval + 1) * Camera::Interval);
+    while (camera.nextPicture < machine->steady) addPicture(camera).isLost = true;
+    camera.needsKey = true;
 }
 
 int numberOf(const Camera& camera, vexcore::Bytes picture) {

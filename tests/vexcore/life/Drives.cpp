@@ -82,13 +82,17 @@ void endTrouble(Drive& drive) {
     drive.trouble = Drive::None;
 }
 
-void Drive::fillUp() const {
+void Drive::fillUp() {
+    isFull = true;
     std::ofstream file(path("others"), std::ios::binary);
     const std::string piece(4096, 'x');
     while (file.write(piece.data(), static_cast<std::streamsize>(piece.size())).flush()) continue;
 }
 
-void Drive::makeRoom() const { std::filesystem::remove(path("others")); }
+void Drive::makeRoom() {
+    isFull = false;
+    std::filesystem::remove(path("others"));
+}
 
 }  // namespace life
 

@@ -17,17 +17,20 @@ struct Drive {
         Hangs,     // nobody gets an answer
         TakenOut,  // nothing is mounted at its place
     };
+    static constexpr int MostFiles = 30;
+
     char root[200] = "";
     bool isForBackups = false;
     int files = 0;  // that recordings may take
     Trouble trouble = None;
     std::int64_t delay = 0;
     std::int64_t nextChange = 0;  // of its trouble
+    bool isFull = false;          // of what others have put there
 
     std::string path(const std::string& name) const { return std::string(root) + "/" + name; }
     /// Others fill it, or take their files away again.
-    void fillUp() const;
-    void makeRoom() const;
+    void fillUp();
+    void makeRoom();
 };
 
 struct Drives {

@@ -16,6 +16,7 @@ struct Picture {
     bool isKey;
     bool isDue;  // it has to be recorded, and stay until its time has come
     bool isLocked;
+    bool isLost;  // on its way, or what it builds on was
 };
 
 /// One that sends two pictures a second: fewer, and recordings can't tell how long they last.
@@ -37,6 +38,8 @@ struct Camera {
     std::int64_t nextPicture = 0;  // when, on the steady clock
     std::int64_t dueFrom = 0;      // nobody expects what it sent before
     std::int64_t alarmUntil = 0;   // it is recorded, Forever while the alarm holds
+    std::int64_t awayUntil = 0;    // nothing comes from it
+    bool needsKey = true;          // before anybody can use what it sends
     int lockedCount = 0;           // of its pictures
     int count = 0;
     Picture pictures[MostPictures];  // the first ones that many
@@ -55,10 +58,12 @@ struct Ledger {
     static constexpr int MostCameras = 5;
 
     std::int64_t fileSize = 0;
-    bool mustEnd = false;  // the recorder
+    bool mustEnd[Machine::MostPrograms] = {};  // the recorder with that number
+    int settings = 0;                          // how often somebody has changed them
     int cameraCount = 0;
     std::int64_t lastTrouble = 0;  // of a disk, or anything else that changes what goes first; Forever while it lasts
     std::int64_t lastFull = 0;     // when recordings had to go last
+    std::int64_t uncountedUntil = 0;  // who takes files away doesn't tell, and the recorder counts once an hour
     Camera cameras[MostCameras];
 
     Camera* begin() { return cameras; }

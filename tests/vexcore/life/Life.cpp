@@ -39,8 +39,9 @@ void build(const std::string& folder) {
     const int count = static_cast<int>(randomBetween(1, 3));
     const bool hasBackup = isChance(30);
     for (int i = 0; i < count + hasBackup; ++i) {
-        const int files = static_cast<int>(randomBetween(10, 30));
-        Drive& drive = addDrive(folder + "/disk" + std::to_string(i + 1), (files + 3) * ledger->fileSize + (16 << 20));
+        const int files = static_cast<int>(randomBetween(10, Drive::MostFiles));
+        Drive& drive =
+            addDrive(folder + "/disk" + std::to_string(i + 1), (Drive::MostFiles + 3) * ledger->fileSize + (16 << 20));
         drive.files = files;
         drive.isForBackups = i == count;
         note(std::string(drive.root) + ": " + std::to_string(files) + " files of " + std::to_string(ledger->fileSize) +
@@ -66,6 +67,12 @@ public:
             if (machine->steady >= drive.nextChange) change(drive);
             if (drive.trouble != Drive::None) ledger->lastTrouble = machine->steady;
         }
+        if (machine->steady >= nextClock_) changeClock();
+        for (Camera& camera : *ledger) {
+            if (camera.awayUntil != 0 || !isChance(1) || !isChance(20)) continue;
+            camera.awayUntil = machine->steady + randomBetween(1, isChance(70) ? 40 : 1000) * Second;
+            note(std::string(camera.device) + " is away until " + textOf(camera.awayUntil + machine->rightAhead));
+        }
         judgeRoom();
         for (int recorder = 1; recorder <= (hasTwoRecorders() ? 2 : 1); ++recorder) {
             if (machine->steady >= nextStart_[recorder]) changeRecorder(recorder);
@@ -88,11 +95,21 @@ private:
         note(std::string(drive.root) + " " + nameOf(drive.trouble));
     }
 
+    /// Somebody sets the recorder's clock.
+    void changeClock() {
+        const bool isRight = machine->wallAhead == machine->rightAhead;
+        if (nextClock_ != 0) machine->wallAhead = machine->rightAhead;
+        if (nextClock_ != 0 && isRight)
+            machine->wallAhead += randomBetween(-1, 1) * (isChance(50) ? random(600) : random(20 * 3600)) * Second;
+        nextClock_ = machine->steady + randomBetween(1, 10 * 3600) * Second;
+        note("the clock shows " + textOf(machine->steady + machine->wallAhead));
+    }
+
     /// Who finds no room isn't recorded.
     void judgeRoom() {
         const Room room = countRoom();
         const int needed = 2 * ledger->cameraCount;
-        const bool isFull = room.all - room.recorded < needed;
+        const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil;
         if (isFull) ledger->lastFull = machine->steady;
         for (Camera& camera : *ledger) {
             const bool hasRoom = camera.isCycle ? room.all - room.kept >= needed : !isFull;
@@ -104,10 +121,14 @@ private:
         std::int64_t& next = nextStart_[number];
         const std::string name = "recorder " + std::to_string(number);
         if (isRunning(number)) {
-            note(name + " is killed");
-            killProgram(number);
+            const bool isKilled = isChance(70);
+            note(name + (isKilled ? " is killed" : " has to end"));
+            if (isKilled) killProgram(number);
+            ledger->mustEnd[number] = true;
+            while (isRunning(number)) sleep(Second);
+            ledger->mustEnd[number] = false;
             for (Camera& camera : *ledger) {
-                if (camera.recorder == number) camera.excuse(Minute, 0);
+                if (camera.recorder == number) camera.excuse(isKilled ? Minute : 0, 0);
             }
             next = machine->steady + random(isChance(50) ? 10 : 600) * Second;
         } else {
@@ -117,12 +138,13 @@ private:
         }
     }
 
-    std::int64_t nextStart_[3] = {};
+    std::int64_t nextStart_[Machine::MostPrograms] = {};
+    std::int64_t nextClock_ = 0;
 };
 
 }  // namespace
 
-void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder) {
+void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder, const std::string& kept) {
     std::filesystem::create_directories(folder);
     storyFile = open((folder + "/story.txt").c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
     quenor::Settings::instance().programFolder = folder;
@@ -134,21 +156,24 @@ void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder)
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
     constexpr std::int64_t January = 1'767'225'600 * Second;  // 2026
     startUp(seed, January);
-    machine->wallAhead += static_cast<std::int64_t>(random(80 * 24)) * Hour;
+    machine->wallAhead += static_cast<std::int64_t>(random(365 * 24)) * Hour;
     machine->rightAhead = machine->wallAhead;
     note("it is " + textOf(machine->steady + machine->wallAhead));
     build(folder);
     struct End {
         ~End() {
+            std::error_code error;
+            if (!kept.empty()) std::filesystem::copy(folder, kept, std::filesystem::copy_options::recursive, error);
             removeDrives();
             shutDown();
         }
-    } const end;
+        const std::string &folder, &kept;
+    } const end{folder, kept};
     Fate fate;
     for (const std::int64_t last = machine->steady + hours * Hour; machine->steady < last; sleep(5 * Second))
         fate.goOn();
     for (Drive& drive : *drives) endTrouble(drive);
-    ledger->mustEnd = true;
+    ledger->mustEnd[1] = ledger->mustEnd[2] = true;
     while (isRunning(1) || isRunning(2)) sleep(Second);
 }
 

@@ -4,7 +4,7 @@
 //
 //     LIFE=17 vexcore_life_tests                              plays life 17
 //     LIFE=1 LAST_LIFE=500 LIFE_HOURS=24 vexcore_life_tests   plays 500 lives of a day until one fails
-//     LIFE=17 LIFE_KEEP=/tmp/17 vexcore_life_tests            keeps its story and the recorder's logs, if it fails
+//     LIFE=17 LIFE_KEEP=/tmp/17 vexcore_life_tests            keeps its story, its disks and the recorder's logs
 
 #include <gtest/gtest.h>
 
@@ -37,11 +37,10 @@ TEST(Life, GoesOn) {
     for (std::int64_t seed = first; seed <= last && !HasFailure(); ++seed) {
         const TempFolder folder;
         try {
-            life::playLife(seed, chosen("LIFE_HOURS", 1), folder / "life");
+            const char* kept = std::getenv("LIFE_KEEP");
+            life::playLife(seed, chosen("LIFE_HOURS", 1), folder / "life", kept == nullptr ? "" : kept);
         } catch (const life::Failure& failure) {
             ADD_FAILURE() << "life " << seed << ": " << failure.what() << "\n" << lastLines(folder / "life/story.txt");
-            const char* kept = std::getenv("LIFE_KEEP");
-            if (kept != nullptr) std::filesystem::copy(folder / "life", kept, std::filesystem::copy_options::recursive);
         }
     }
 }

@@ -65,7 +65,7 @@ void Recorder::open(const Camera& camera) {
 void Recorder::startAlarm(Camera& camera) {
     camera.alarmUntil = Forever;
     for (int i = camera.firstSince(machine->steady - camera.secondsBefore * Second); i < camera.count; ++i)
-        camera.pictures[i].isDue |= camera.pictures[i].sent >= camera.dueFrom;
+        camera.pictures[i].isDue |= camera.pictures[i].sent >= camera.dueFrom && !camera.pictures[i].isLost;
     updateDevice(camera.device, [&](RecordReasons& reasons) { reasons.startAlarm(alarmOf(camera)); });
 }
 
@@ -77,23 +77,32 @@ void Recorder::stopAlarm(Camera& camera) {
 
 void runRecorder(int number) {
     Recorder recorder;
-    recorder.nameDrives();
     std::vector<std::pair<Camera*, std::shared_ptr<RecordedCamera>>> cameras;
+    const auto configure = [&] {
+        recorder.nameDrives();
+        for (const auto& [camera, recorded] : cameras) recorder.open(*camera);
+    };
     for (Camera& camera : *ledger) {
-        if (camera.recorder != number) continue;
-        recorder.open(camera);
-        cameras.emplace_back(&camera, recorder.find(camera.info()));
-        skipPictures(camera);
-        if (camera.isByAlarm && camera.alarmUntil == Forever) recorder.startAlarm(camera);
+        if (camera.recorder == number) cameras.emplace_back(&camera, nullptr);
+    }
+    configure();
+    for (auto& [camera, recorded] : cameras) {
+        recorded = recorder.find(camera->info());
+        skipPictures(*camera);
+        if (camera->isByAlarm && camera->alarmUntil == Forever) recorder.startAlarm(*camera);
     }
     std::thread visitor([&] { Visitor(recorder, number).stay(); });
-    while (!ledger->mustEnd) {
+    for (int settings = ledger->settings; !ledger->mustEnd[number];) {
+        if (std::exchange(settings, ledger->settings) != ledger->settings) configure();
         std::int64_t next = machine->steady + Second;
         for (auto& [camera, recorded] : cameras) {
-            if (camera->nextPicture <= machine->steady) sendPicture(*camera, *recorded);
-            next = std::min(next, camera->nextPicture);
+            if (machine->steady >= std::max(camera->nextPicture, camera->awayUntil)) {
+                if (std::exchange(camera->awayUntil, 0) != 0) skipPictures(*camera);
+                sendPicture(*camera, *recorded);
+            }
+            next = std::min(next, std::max(camera->nextPicture, camera->awayUntil));
         }
-        if (next > machine->steady) sleep(next - machine->steady);
+        sleep(next - machine->steady);
     }
     visitor.join();
 }

@@ -1,6 +1,7 @@
 #include "tests/vexcore/life/Visitor.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "tests/vexcore/life/Audit.h"
 #include "tests/vexcore/life/Drives.h"
@@ -70,14 +71,64 @@ void unlock(Camera& camera) {
     ledger->lastTrouble = machine->steady;  // what is old now may go again
 }
 
-std::vector<Played> lookAround(const Camera& camera) {
+/// Files go that lie within the time, and what is locked in them, too.
+void erase(Camera& camera, const Part& part) {
+    for (int i = 0; i < camera.count; ++i) {
+        Picture& picture = camera.pictures[i];
+        const std::int64_t time = picture.time / Second;
+        if (time < part.begin || time > part.end) continue;
+        camera.lockedCount -= picture.isLocked ? 1 : 0;
+        picture.isDue = picture.isLocked = false;
+    }
+    const bool done = RecordRetriever::deleteRecord(infoOf(camera, part));
+    note(std::string("deletes ") + camera.device + " from " + part.text() + ": " + (done ? "done" : "failed"));
+    ledger->lastTrouble = machine->steady;
+}
+
+/// Whoever records there learns it from the disk, within a minute.
+void changePolicy(Camera& camera) {
+    camera.isCycle = !camera.isCycle;
+    camera.keepDays = camera.isCycle ? 0 : static_cast<int>(random(9));
+    note(std::string(camera.device) + " is recorded " + (camera.isCycle ? "in a cycle now" : "to be kept now"));
+    camera.excuse(0, 90 * Second);
+    ++ledger->settings;
+    ledger->lastTrouble = machine->steady;
+    if (camera.isCycle) return;
+    sleep(90 * Second);
+    if (isEverythingThere()) forgetMissing(camera);
+}
+
+void changeSpace() {
+    Drive& drive = drives->all[random(drives->count)];
+    if (drive.isFull) return;
+    drive.files = static_cast<int>(randomBetween(8, Drive::MostFiles));
+    ++ledger->settings;
+    note(std::string(drive.root) + " may hold " + std::to_string(drive.files) + " files now");
+}
+
+/// Past the recorder, as with a file manager.
+void removeFolders(Camera& camera) {
+    note(std::string("removes the folders of ") + camera.device);
+    for (int i = 0; i < camera.count; ++i) camera.pictures[i].isDue = camera.pictures[i].isLocked = false;
+    camera.lockedCount = 0;
+    camera.excuse(0, 90 * Second);
+    ledger->lastTrouble = machine->steady;
+    ledger->uncountedUntil = machine->steady + Hour + Minute;
+    const std::string folder = "record/" + sourceFolderName(camera.source());
+    for (const Drive& drive : *drives) std::filesystem::remove_all(drive.path(folder));
+}
+
+void lookAround(Camera& camera) {
     const std::vector<Played> all = auditAll(camera);
     auditSearch(camera, all);
-    for (int i = 0; i < 3 && !all.empty(); ++i) {
+    if (all.empty()) return;
+    for (int i = 0; i < 3; ++i) {
         const Part part = anyPart(camera, all);
         auditPart(camera, all, part.begin, part.end);
     }
-    return all;
+    const Part part = anyPart(camera, all);
+    if (isChance(20)) camera.lockedCount > 1200 ? unlock(camera) : lock(camera, part);
+    if (isChance(5)) erase(camera, part);
 }
 
 }  // namespace
@@ -86,23 +137,23 @@ void Visitor::stay() {
     nameDrives();
     while (true) {
         sleep(randomBetween(1, 300) * Second);
-        if (ledger->mustEnd) return;
-        act();
+        if (ledger->mustEnd[number_]) return;
+        act(anyCamera());
     }
 }
 
-void Visitor::act() {
-    Camera& camera = anyCamera();
+void Visitor::act(Camera& camera) {
     if (camera.recorder == number_ && camera.isByAlarm && isChance(50)) {
         const bool holds = camera.alarmUntil == Forever;
         note(std::string(holds ? "the alarm ends at " : "an alarm begins at ") + camera.device);
         holds ? recorder_.stopAlarm(camera) : recorder_.startAlarm(camera);
-        return;
+    } else if (isEverythingThere()) {
+        const auto choice = random(100);
+        if (choice < 2) return changePolicy(camera);
+        if (choice < 5) return changeSpace();
+        if (choice < 6) return removeFolders(camera);
+        lookAround(camera);
     }
-    if (!isEverythingThere()) return;
-    const std::vector<Played> all = lookAround(camera);
-    if (all.empty() || isChance(70)) return;
-    camera.lockedCount > 1200 ? unlock(camera) : lock(camera, anyPart(camera, all));
 }
 
 }  // namespace life

@@ -13,7 +13,7 @@ public:
     void stay();
 
 private:
-    void act();
+    void act(Camera& camera);
 
     Recorder& recorder_;
     const int number_;  // of its program

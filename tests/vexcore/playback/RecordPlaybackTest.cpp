@@ -192,10 +192,12 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
         const char* what;
         std::vector<Seconds> files;
         std::size_t played;
+        bool isFull = false;
     } cases[] = {
         {"a disk that hung has the next file's begin",
          {{seconds[0], seconds[1], seconds[2]}, {seconds[2], seconds[3]}},
          4},
+        {"a file that is full by it", {{seconds[0], seconds[1], seconds[2]}, {seconds[2], seconds[3]}}, 4, true},
         {"that and nothing else", {{seconds[2]}, {seconds[2], seconds[3]}}, 2},
         {"the same behind the other file", {{seconds[2], seconds[3]}, {seconds[2]}}, 2},
         {"nothing else in both", {{seconds[2]}, {seconds[2]}}, 1},
@@ -209,6 +211,10 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
             std::filesystem::create_directories(root);
             disks.push_back(std::make_shared<LocalDisk>(root));
             recordFile(disks.back(), static_cast<int>(disks.size()), file);
+            if (!c.isFull) continue;
+            const RecordDay day{root, sourceFolderName(Gate), dayName(Noon)};
+            const std::string name = recordFileName(day.source, file[0].stretch.time, static_cast<int>(disks.size()));
+            std::filesystem::resize_file(day.file(name), packetsOf(file).size());
         }
         EXPECT_EQ(play(disks, Gate, {Noon}).size(), c.played * lookalike.packets.size()) << c.what;
     }
