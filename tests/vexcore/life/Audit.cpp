@@ -88,8 +88,9 @@ std::vector<Played> auditAll(Camera& camera) {
         const int last = i == 0 ? -1 : all[i - 1].number;
         if (all[i].number == last) fail(what + " is played twice");
         if (all[i].number < last) fail(what + " is played after " + describe(camera, last));
-        // It was lost on its way, or lay in the file before, which had to go.
-        const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull;
+        // It was lost on its way, or lay in the file before, which may have gone.
+        const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull ||
+                                (all[i].number > 0 && !camera.pictures[all[i].number - 1].isDue);
         if (all[i].number != last + 1 && !picture.isKey && !mayLackKey)
             fail(what + " is played without its key picture");
     }
