@@ -123,6 +123,11 @@ void SecuritySessionManager::changePassword(const SecuritySession& login, const 
         const std::lock_guard guard(mutex_);
         const EntryPointer changed = find(login);
         if (!changed) return;
+        std::erase_if(entries_, [&](const EntryPointer& entry) {  // somebody was too early with the new one
+            return entry->holders == 0 && entry->session->getState() == SecuritySession::State::gone &&
+                   entry->passwords.contains(password) &&
+                   isSameUser(entry->session->getDeviceInfo(), login.getDeviceInfo());
+        });
         const auto known = changed->passwords;
         for (const EntryPointer& entry : entries_) {
             const bool isSame =
@@ -169,6 +174,7 @@ void SecuritySessionManager::sayGoodbye(std::span<const Goodbye> goodbyes, bool 
             } else if (entry && --entry->holders > 0 && said) {
                 (*said)[i].say = nullptr;
             }
+            if (said && (*said)[i].say) entry->lastActive = quenor::Clock::steady();
         }
     }
     if (!said) return;

@@ -44,6 +44,7 @@ TEST(RemoteSecurity, LeavesNobodyBehindWithAnOldPassword) {
         const OlderDevice device({"--one-login"});
         RemoteSecurity security(device.account());
         Asker early(device.account()), late(with(device.account(), "fresh"));
+        EXPECT_EQ(late.open(), -508) << name << ": too early";
         ASSERT_EQ(security.open() | early.open(), 0);
         EXPECT_EQ(change(security), 0) << name;
         EXPECT_EQ(late.open(), 0) << name;
