@@ -462,6 +462,30 @@ TEST(RecordCentres, UseTheBackupDiskWhileNoOtherWorks) {
     EXPECT_EQ(play(disk), range(0, 150));
 }
 
+TEST(RecordCentres, UseTheBackupDiskForACameraThatFindsNoRoom) {
+    const TempFolder folder;
+    const std::string disk = folder / "disk", backup = folder / "backup";
+    std::filesystem::create_directories(disk);
+    std::filesystem::create_directories(backup);
+    std::vector<RecordDirInfo> disks{directory(disk), directory(backup)};
+    disks[0].setUsableSpace(300);
+    disks[1].setAttribute(4);
+    {
+        StateListener states;
+        CMSRecordCenter centre;
+        setDisks(centre, disks);
+        CMSRecorder recorders[3];
+        for (const int camera : {3, 2, 1}) {  // the first ones take all files
+            CMSRecorder& recorder = recorders[camera - 1];
+            ASSERT_EQ(centre.openRecord("gate", "10.0.0.5", camera, Group, 7, recorder), 0);
+            TestPictures pictures(noonOfToday());
+            for (int i = 0; i < 50; ++i) EXPECT_EQ(write(recorder, pictures.next()), 0);
+            states.await(0);
+        }
+    }
+    EXPECT_EQ(play(backup), range(0, 50));
+}
+
 TEST(RecordCentres, MayEndWithinAListener) {
     const TempFolder folder;
     auto centre = std::make_unique<CMSRecordCenter>();
