@@ -17,9 +17,10 @@ struct TimeSpan {
     std::optional<std::int64_t> end = {};
 
     bool isEmpty() const { return end && *end < begin; }
-    /// Whether something that lasted from one time to another was going on then.
+    /// Whether something that lasted from one time to another was going on then. A begin that is the end, too, is a
+    /// second.
     bool touches(std::int64_t from, std::int64_t until) const {
-        return !isEmpty() && (until > begin || from >= begin) && (!end || from < *end);
+        return !isEmpty() && (until > begin || from >= begin) && (!end || from < *end || from == begin);
     }
     /// Whether all of it lies within.
     bool holds(std::int64_t from, std::int64_t until) const { return from >= begin && (!end || until <= *end); }

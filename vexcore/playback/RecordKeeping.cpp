@@ -147,6 +147,33 @@ bool isUsed(Disk& disk, const std::string& folder) {
 
 }  // namespace
 
+namespace {
+
+/// The first pictures of some time may build on a key picture in the file before. Without that, nobody could see them.
+void lockKeyBefore(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, bool locked) {
+    for (const RecordSource& source : findSources(disks, cameras)) {
+        RecordTimeline timeline(disks, source, time);
+        timeline.load();
+        std::vector<TimelineFile> files;
+        for (auto day = timeline.days().begin(); files.empty() && day != timeline.days().end(); ++day)
+            files = timeline.filesOf(*day);
+        for (const TimelineFile& file : files) {
+            const IndexEntry& entry = *file.entry;
+            if (entry.endTime() > time.begin || !file.disk->hasIndexes()) break;
+            const auto key =
+                std::find_if(entry.items.rbegin(), entry.items.rend(), [](const auto& i) { return i.isKey; });
+            // What was locked together with the pictures before it stays so.
+            const bool isAlone =
+                key == entry.items.rend() || std::next(key) == entry.items.rend() || !std::next(key)->isLocked;
+            const std::int64_t begin = entry.head.beginTime + (key == entry.items.rend() ? 0 : key->time);
+            int count = 0;
+            if (locked || isAlone) lockDay(file.disk, file.day, {begin, entry.endTime()}, locked, count);
+        }
+    }
+}
+
+}  // namespace
+
 int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, bool locked) {
     TimeSpan seconds = time;
     if (!time.isEmpty() && time.end) ++*seconds.end;
@@ -156,6 +183,7 @@ int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const Time
     };
     const int result =
         forDays(disks, cameras, seconds, locked ? Result::RecordLockFailed : Result::RecordUnlockFailed, lock);
+    if (count > 0) lockKeyBefore(disks, cameras, seconds, locked);
     return result == 0 && locked && count == 0 ? Result::RecordNoData : result;
 }
 

@@ -349,10 +349,30 @@ TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
         std::string played, rest;
         EXPECT_EQ(playToEnd(playback, &played), 0);
         EXPECT_TRUE(played == packetsOf({seconds.begin() + first, seconds.end()})) << time;
+        EXPECT_EQ(playback.open({disk}, Gate, {Noon + time, Noon + time}), 0) << time;
         ASSERT_EQ(playback.open({disk}, Gate, {Noon}), 0);
         EXPECT_EQ(playback.locateTime(Noon + 10), 0);
         EXPECT_EQ(playback.locateTime(Noon + time), 0);
         EXPECT_EQ(playToEnd(playback, &rest), 0);
         EXPECT_TRUE(rest == played) << time;
+    }
+}
+
+TEST(RecordPlayback, ShowsWhatIsLockedFromItsBeginOn) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (int i = 0; i < 12; ++i) {
+        seconds.push_back(camera.next());
+        seconds.back().stretch.isKey = i % 8 == 0;
+    }
+    recordFile(disk, 0, {seconds.begin(), seconds.begin() + 6});
+    recordFile(disk, 1, {seconds.begin() + 6, seconds.end()});
+    const RecordDay day{disk->root(), sourceFolderName(Gate), dayName(Noon)};
+    for (const bool isLocked : {true, false}) {
+        ASSERT_EQ(setRecordsLocked({disk}, Gate, {Noon + 7, Noon + 7}, isLocked), 0);
+        for (const IndexEntry& entry : *DayIndex::of(disk, day)->read())
+            EXPECT_EQ(entry.isLocked(), isLocked) << entry.head.fileName;
     }
 }
