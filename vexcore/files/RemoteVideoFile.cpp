@@ -3,22 +3,18 @@
 #include "vexcore/Results.h"
 #include "vexcore/files/FileConnector.h"
 #include "vexcore/live/Opened.h"
+#include "vexcore/live/TransferProtocol.h"
 
 namespace vexcore {
-namespace {
-
-constexpr int overTcp = 2;
-
-}  // namespace
 
 struct RemoteVideoFile::State {
     DeviceInfoEx device;
-    int protocol = overTcp;
+    TransferProtocol protocol = TransferProtocol::tcp;
     Opened<FileConnector> file;
 
     template <class Enter>
     int open(Enter enter) {
-        if (protocol != overTcp) return Result::UnknownProtocol;
+        if (protocol != TransferProtocol::tcp) return Result::UnknownProtocol;
         file.close();
         return file.open([this] { return std::make_shared<FileConnector>(device); }, enter);
     }
@@ -39,7 +35,7 @@ RemoteVideoFile::~RemoteVideoFile() { close(); }
 
 void RemoteVideoFile::setDeviceInfo(const DeviceInfo& device) { state_->device = device; }
 void RemoteVideoFile::setDeviceInfo(const DeviceInfoEx& device) { state_->device = device; }
-void RemoteVideoFile::setTransferProtocol(int protocol) { state_->protocol = protocol; }
+void RemoteVideoFile::setTransferProtocol(int protocol) { state_->protocol = toTransferProtocol(protocol); }
 
 int RemoteVideoFile::open(const char* fileName) { return state_->open(fileName, FileConnector::Source::device); }
 int RemoteVideoFile::openFtpFile(const char* fileName) {

@@ -35,12 +35,13 @@ void copyQuality(const From& from, To& to) {
 
 }  // namespace
 
-AVConnector::AVConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality, Way way)
+AVConnector::AVConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality,
+                         TransferProtocol protocol)
     : device_(device),
       cameraId_(cameraId),
       channel_(device),
-      rtp_(way == Way::rtp ? std::make_unique<RtpChannel>() : nullptr),
-      packets_(way == Way::rtp ? 0 : MediaPacketReader::FirstRoom),
+      rtp_(protocol == TransferProtocol::rtp ? std::make_unique<RtpChannel>() : nullptr),
+      packets_(protocol == TransferProtocol::rtp ? 0 : MediaPacketReader::FirstRoom),
       quality_(quality) {}
 
 void AVConnector::close() {

@@ -9,6 +9,7 @@
 #include "vexcore/live/DataChannel.h"
 #include "vexcore/live/FrameSource.h"
 #include "vexcore/live/RtpChannel.h"
+#include "vexcore/live/TransferProtocol.h"
 #include "vexcore/media/MediaPacketReader.h"
 
 namespace vexcore {
@@ -17,10 +18,8 @@ namespace vexcore {
 /// One thread reads, another one may steer it meanwhile, and any may close it.
 class AVConnector : public FrameSource {
 public:
-    /// How the stream comes: by RTP, or over the connection that asked for it.
-    enum class Way { rtp = 1, tcp = 2 };
-
-    AVConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality, Way way);
+    /// By RTP, or over the connection that asks for the stream.
+    AVConnector(const DeviceInfoEx& device, int cameraId, const VideoEncodeQuality& quality, TransferProtocol protocol);
 
     int open(DataChannel::Wish wish);
     void close();

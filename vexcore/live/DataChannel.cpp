@@ -5,6 +5,7 @@
 
 #include "base/thread/WithinMemory.h"
 #include "vexcore/Results.h"
+#include "vexcore/live/TransferProtocol.h"
 #include "vexcore/messages/AddressRequest.h"
 #include "vexcore/messages/AddressResponse.h"
 #include "vexcore/messages/DataChannelRequestCommand.h"
@@ -16,11 +17,6 @@
 #include "vexcore/session/SecuritySessionManager.h"
 
 namespace vexcore {
-namespace {
-
-constexpr int overTcp = 2;
-
-}  // namespace
 
 DataChannel::DataChannel(const DeviceInfoEx& device, int timeoutMs) : device_(device), timeoutMs_(timeoutMs) {}
 
@@ -95,7 +91,7 @@ void DataChannel::setLastCommand(const std::string& command, LastCommand way) {
 
 int DataChannel::findDataPort(DeviceInfoEx& device) {
     AddressRequest where;
-    where.setKind(overTcp);
+    where.setKind(static_cast<int>(TransferProtocol::tcp));
     AddressResponse address;
     if (const int result = ask(12, where, 13, address)) return result;
     InetAddr place = device_.getDeviceAddr();  // the answer's own address may be one of the device's inner network
@@ -115,7 +111,6 @@ int DataChannel::connect(Kind kind) {
         media_->neverReconnect();
         if (opened != 0 || kind == Kind::commands) return opened;
         DataChannelRequestCommand request;
-        request.setTransferProtocol(overTcp);
         request.setChannelType(kind == Kind::video ? 1 : 0);
         DataChannelResponseCommand answer;
         const int result = here().ask(18, request, 19, answer);

@@ -9,15 +9,10 @@
 #include "vexcore/live/TSAudioTransfer.h"
 
 namespace vexcore {
-namespace {
-
-constexpr int overTcp = 2, overRtp = 4;
-
-}  // namespace
 
 struct RemoteAudioPlayer::State {
     DeviceInfoEx device;
-    int protocol = overTcp;
+    TransferProtocol protocol = TransferProtocol::tcp;
     Opened<TSAudioTransfer> sound;
     std::mutex writing;  // a turn; close() needs none
 };
@@ -29,13 +24,13 @@ RemoteAudioPlayer::~RemoteAudioPlayer() { close(); }
 
 void RemoteAudioPlayer::setDeviceInfo(const DeviceInfo& device) { state_->device = device; }
 void RemoteAudioPlayer::setDeviceInfo(const DeviceInfoEx& device) { state_->device = device; }
-void RemoteAudioPlayer::setTransferProtocol(int protocol) { state_->protocol = protocol == 1 ? 4 : protocol; }
+void RemoteAudioPlayer::setTransferProtocol(int protocol) { state_->protocol = toTransferProtocol(protocol); }
 
 int RemoteAudioPlayer::open() {
-    const int protocol = state_->protocol;
-    if (protocol != overTcp && protocol != overRtp) return Result::UnknownProtocol;
+    const TransferProtocol protocol = state_->protocol;
+    if (protocol == TransferProtocol::unknown) return Result::UnknownProtocol;
     const auto make = [&]() -> std::shared_ptr<TSAudioTransfer> {
-        if (protocol == overRtp) return std::make_shared<TSAudioRTPTransfer>(state_->device);
+        if (protocol == TransferProtocol::rtp) return std::make_shared<TSAudioRTPTransfer>(state_->device);
         return std::make_shared<TSAudioTCPTransfer>(state_->device);
     };
     return state_->sound.open(make, [](TSAudioTransfer& sound) { return sound.open(); });

@@ -12,7 +12,6 @@
 namespace vexcore {
 namespace {
 
-constexpr int overRtp = 1, overTcp = 2;
 constexpr int noCamera = -1;
 constexpr int framesBetweenCorrections = 30;
 
@@ -22,7 +21,7 @@ struct RemoteCamera::State {
     std::mutex mutex;  // of the settings
     DeviceInfoEx device;
     int cameraId = noCamera;
-    int protocol = overTcp;
+    TransferProtocol protocol = TransferProtocol::tcp;
     VideoEncodeQuality wanted;  // of the stream
 
     Opened<AVConnector> stream;
@@ -133,7 +132,7 @@ void RemoteCamera::setCameraID(int cameraId) {
     state_->prefer([&](auto&) { state_->cameraId = cameraId; });
 }
 void RemoteCamera::setTransferProtocol(int protocol) {
-    state_->prefer([&](auto&) { state_->protocol = protocol == 4 ? 1 : protocol; });
+    state_->prefer([&](auto&) { state_->protocol = toTransferProtocol(protocol); });
 }
 void RemoteCamera::setDefaultImageFormatId(int id) {
     state_->prefer([=](VideoEncodeQuality& quality) { quality.setImageFormatId(id); });
@@ -159,12 +158,11 @@ int RemoteCamera::open() {
     {
         const std::lock_guard guard(state.mutex);
         if (state.cameraId == noCamera) return Result::InvalidParameter;
-        if (state.protocol != overRtp && state.protocol != overTcp) return Result::UnknownProtocol;
+        if (state.protocol == TransferProtocol::unknown) return Result::UnknownProtocol;
     }
     const auto make = [&] {
         const std::lock_guard guard(state.mutex);
-        return std::make_shared<AVConnector>(state.device, state.cameraId, state.wanted,
-                                             static_cast<AVConnector::Way>(state.protocol));
+        return std::make_shared<AVConnector>(state.device, state.cameraId, state.wanted, state.protocol);
     };
     return state.stream.open(make, [&](AVConnector& stream) {
         const int result = stream.open(state.stream.getWish());

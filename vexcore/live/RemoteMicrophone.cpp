@@ -13,7 +13,6 @@
 namespace vexcore {
 namespace {
 
-constexpr int overRtp = 1, overTcp = 2;
 constexpr int noCamera = -1;
 
 }  // namespace
@@ -21,7 +20,7 @@ constexpr int noCamera = -1;
 struct RemoteMicrophone::State {
     DeviceInfoEx device;
     int cameraId = noCamera;
-    int protocol = overTcp;
+    TransferProtocol protocol = TransferProtocol::tcp;
     Opened<TSAudioConnector> sound;
 
     std::mutex reading;  // a turn; close() needs none
@@ -42,14 +41,15 @@ RemoteMicrophone::~RemoteMicrophone() { close(); }
 void RemoteMicrophone::setDeviceInfo(const DeviceInfo& device) { state_->device = device; }
 void RemoteMicrophone::setDeviceInfo(const DeviceInfoEx& device) { state_->device = device; }
 void RemoteMicrophone::setCameraID(int cameraId) { state_->cameraId = cameraId; }
-void RemoteMicrophone::setTransferProtocol(int protocol) { state_->protocol = protocol == 4 ? 1 : protocol; }
+void RemoteMicrophone::setTransferProtocol(int protocol) { state_->protocol = toTransferProtocol(protocol); }
 
 int RemoteMicrophone::open() {
     if (state_->cameraId == noCamera) return Result::InvalidParameter;
-    const int protocol = state_->protocol;
-    if (protocol != overTcp && protocol != overRtp) return Result::UnknownProtocol;
+    const TransferProtocol protocol = state_->protocol;
+    if (protocol == TransferProtocol::unknown) return Result::UnknownProtocol;
     const auto make = [&]() -> std::shared_ptr<TSAudioConnector> {
-        if (protocol == overRtp) return std::make_shared<TSAudioRTPConnector>(state_->device, state_->cameraId);
+        if (protocol == TransferProtocol::rtp)
+            return std::make_shared<TSAudioRTPConnector>(state_->device, state_->cameraId);
         return std::make_shared<TSAudioTCPConnector>(state_->device, state_->cameraId);
     };
     return state_->sound.open(make, [](TSAudioConnector& sound) { return sound.open(); });

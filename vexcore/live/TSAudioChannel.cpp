@@ -6,8 +6,8 @@
 
 namespace vexcore {
 
-TSAudioChannel::TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way, Carrier carrier)
-    : device_(device), cameraId_(cameraId), command_(static_cast<int>(way)), carrier_(carrier), channel_(device) {}
+TSAudioChannel::TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way, TransferProtocol protocol)
+    : device_(device), cameraId_(cameraId), command_(static_cast<int>(way)), protocol_(protocol), channel_(device) {}
 
 int TSAudioChannel::open() {
     return channel_.open(DataChannel::Kind::commands, [this] { return request(); });
@@ -33,7 +33,8 @@ int TSAudioChannel::request() {
     audio_.setSamplesPerSec(answer.getSamplesPerSec());
     audio_.setBitsPerSample(answer.getBitsPerSample());
     audio_.setEncodeType(answer.getEncodeType());
-    if (carrier_ == Carrier::connection) return channel_.media()->tell(channel_.writeAcknowledgement(commands.answer));
+    if (protocol_ == TransferProtocol::tcp)
+        return channel_.media()->tell(channel_.writeAcknowledgement(commands.answer));
     channel_.media()->close();  // it was only for the question
     const quenor::Endpoint media{answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
     return rtp_.open(findMediaPlace(device_, media), clockRate);

@@ -3,6 +3,7 @@
 #include "vexcore/AudioInfo.h"
 #include "vexcore/live/DataChannel.h"
 #include "vexcore/live/RtpChannel.h"
+#include "vexcore/live/TransferProtocol.h"
 
 namespace vexcore {
 
@@ -13,10 +14,9 @@ public:
     /// By the command that asks; the next two numbers answer it and end the sound.
     enum class Way { fromDevice = 304, toDevice = 307 };
 
-    enum class Carrier { connection, rtp };
     static constexpr std::uint32_t clockRate = 8000;  ///< of RTP
 
-    TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way, Carrier carrier);
+    TSAudioChannel(const DeviceInfoEx& device, int cameraId, Way way, TransferProtocol protocol);
 
     int open();
     void close();
@@ -35,7 +35,7 @@ private:
     const DeviceInfoEx device_;
     const int cameraId_;
     const int command_;
-    const Carrier carrier_;
+    const TransferProtocol protocol_;
     DataChannel channel_;
     RtpChannel rtp_;
     AudioInfo audio_;

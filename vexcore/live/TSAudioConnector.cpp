@@ -11,7 +11,7 @@ constexpr std::size_t soundRoom = 1 << 13;
 }  // namespace
 
 TSAudioTCPConnector::TSAudioTCPConnector(const DeviceInfoEx& device, int cameraId)
-    : TSAudioConnector(device, cameraId, TSAudioChannel::Carrier::connection), packets_(soundRoom) {}
+    : TSAudioConnector(device, cameraId, TransferProtocol::tcp), packets_(soundRoom) {}
 
 int TSAudioTCPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
     AVPacketHead head;

@@ -10,8 +10,8 @@ namespace vexcore {
 /// once; any thread may close it.
 class TSAudioConnector : public FrameSource {
 public:
-    TSAudioConnector(const DeviceInfoEx& device, int cameraId, TSAudioChannel::Carrier carrier)
-        : channel_(device, cameraId, TSAudioChannel::Way::fromDevice, carrier) {}
+    TSAudioConnector(const DeviceInfoEx& device, int cameraId, TransferProtocol protocol)
+        : channel_(device, cameraId, TSAudioChannel::Way::fromDevice, protocol) {}
 
     int open() { return channel_.open(); }
     void close() { channel_.close(); }
@@ -33,7 +33,7 @@ private:
 class TSAudioRTPConnector : public TSAudioConnector {
 public:
     TSAudioRTPConnector(const DeviceInfoEx& device, int cameraId)
-        : TSAudioConnector(device, cameraId, TSAudioChannel::Carrier::rtp) {}
+        : TSAudioConnector(device, cameraId, TransferProtocol::rtp) {}
     int read(AVData& frame, bool noWait, bool allowReceive, int timeoutMs) override;
 };
 

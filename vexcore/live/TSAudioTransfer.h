@@ -11,8 +11,8 @@ namespace vexcore {
 /// thread may close it.
 class TSAudioTransfer {
 public:
-    TSAudioTransfer(const DeviceInfoEx& device, TSAudioChannel::Carrier carrier)
-        : channel_(device, 0, TSAudioChannel::Way::toDevice, carrier) {}
+    TSAudioTransfer(const DeviceInfoEx& device, TransferProtocol protocol)
+        : channel_(device, 0, TSAudioChannel::Way::toDevice, protocol) {}
     virtual ~TSAudioTransfer() = default;
 
     int open() { return channel_.open(); }
@@ -28,8 +28,7 @@ protected:
 
 class TSAudioTCPTransfer : public TSAudioTransfer {
 public:
-    explicit TSAudioTCPTransfer(const DeviceInfoEx& device)
-        : TSAudioTransfer(device, TSAudioChannel::Carrier::connection) {}
+    explicit TSAudioTCPTransfer(const DeviceInfoEx& device) : TSAudioTransfer(device, TransferProtocol::tcp) {}
     int write(AVData& frame) override;
 
 private:
@@ -39,7 +38,7 @@ private:
 
 class TSAudioRTPTransfer : public TSAudioTransfer {
 public:
-    explicit TSAudioRTPTransfer(const DeviceInfoEx& device) : TSAudioTransfer(device, TSAudioChannel::Carrier::rtp) {}
+    explicit TSAudioRTPTransfer(const DeviceInfoEx& device) : TSAudioTransfer(device, TransferProtocol::rtp) {}
     int write(AVData& frame) override;
 };
 
