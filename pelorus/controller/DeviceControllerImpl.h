@@ -461,7 +461,8 @@ private:
         return result;
     }
 
-    // Hands a result on, and tells of a failure in the trace.
+    // Hands a result on, and tells of a failure in the trace. There each operation has a number that stays the same for
+    // ever, so that one can search old and new traces for it.
     static constexpr char failureLine[] = "%s %s %d nRet=%d Failed\n";
     static constexpr char bracketedFailureLine[] = "[%s %s %d] nRet=%d Failed\n";
     static int traced(int result, const char* format, const char* name, int number);

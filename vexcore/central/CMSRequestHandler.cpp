@@ -66,9 +66,9 @@ int CMSRegisterHandler::handle(const CMSRequest& request) {
     quenor::ByteReader in(std::string_view(request.datagram.command).substr(CommandHead::length));
     DeviceSummaryInfo device;
     DeviceAccessParam access;
-    int result =
-        quenor::readBinary(in, device) && readAccess(in, access) ? Result::NullPointer : Result::DamagedCommandBody;
-    if (result == Result::NullPointer) {
+    int result = Result::DamagedCommandBody;
+    if (quenor::readBinary(in, device) && readAccess(in, access)) {
+        result = Result::NullPointer;  // unless there is a listener
         access.setLocalIp(request.sender.address.c_str());
         listener_.call([&](IRegisterListener& listener) { result = listener.onRegister(device, access); });
     }

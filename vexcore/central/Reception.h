@@ -29,7 +29,8 @@ public:
 
     // For the reading thread.
 
-    /// Ready when something may have changed; the reader resets it.
+    /// Ready when something may have changed: a listener has made room for more calls, this ends, or who has it wakes
+    /// the reader for something of his own. The reader resets it.
     quenor::PollWaker& getWaker() { return signal_->changed; }
     /// Ready from the end on.
     const quenor::PollWaker& getEnd() const { return signal_->ended; }

@@ -26,6 +26,9 @@ class LoginCommands;
 /// as the device may have restarted, and when a command is refused for want of a login. Whoever comes next with a new
 /// connection then asks the device, for all; a command that succeeds ends the doubt too. It is gone when the device
 /// doesn't know the session id, or has given it to another account. Whoever comes next then logs in, for all.
+///
+/// Some devices refuse a command for want of a login and yet say that they know the session id. A new login is then on
+/// trial: if the command succeeds with it, it stays, otherwise the former one does, where it had been of use.
 class SecuritySession : public std::enable_shared_from_this<SecuritySession> {
 public:
     SecuritySession(const DeviceInfoEx& device, LoginCommands& commands)
