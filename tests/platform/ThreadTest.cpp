@@ -10,6 +10,7 @@
 #include "platform/Lock.h"
 #include "platform/ThreadWaker.h"
 #include "platform/TimeUnits.h"
+#include "tests/Await.h"
 
 namespace quenor {
 namespace {
@@ -108,10 +109,10 @@ TEST(ClockShift, EndsTheSleepOfThreads) {
     wakeable.start("wakeable", [&] { slept += !waker.sleep(3600 * Second); });
     Clock::sleep(Second / 50);
     EXPECT_EQ(slept, 0);
-    while (slept < 2) {  // again and again, as a thread may begin its sleep late
-        clock.advance(3600 * Second);
-        Clock::sleep(Second / 1000);
-    }
+    await("the end of both sleeps", [&] {
+        clock.advance(3600 * Second);  // again and again, as a thread may begin its sleep late
+        return slept == 2;
+    });
 }
 
 }  // namespace

@@ -1,12 +1,11 @@
 #pragma once
 
 #include <algorithm>
-#include <chrono>
 #include <string>
-#include <thread>
 #include <utility>
 #include <vector>
 
+#include "tests/Await.h"
 #include "tests/DeviceProgram.h"
 #include "tests/vexcore/TestAccount.h"
 
@@ -25,6 +24,11 @@ public:
         const std::size_t at = done.find(name);
         return at == std::string::npos ? 0 : std::stoi(done.substr(at + name.size()));
     }
+    /// The same once it is that often, as the device carries out what nothing answers in its own time.
+    int awaitHeard(const std::string& command, int count) const {
+        await("command " + command, [&] { return heard(command) >= count; });
+        return heard(command);
+    }
     /// How many are logged in.
     int countLogins() const {
         const std::string sessions = tell("look sessions");
@@ -32,11 +36,7 @@ public:
     }
     /// Whether everybody who logged in has logged out, which may take a moment on a busy computer.
     bool isLeftAlone() const {
-        for (int look = 0; look < 100; ++look) {
-            if (countLogins() == 0) return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        }
-        return false;
+        return comesTrue([this] { return countLogins() == 0; });
     }
 
 private:

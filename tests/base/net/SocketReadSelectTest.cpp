@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "base/net/QNSocket.h"
+#include "tests/Await.h"
 
 namespace quenor {
 namespace {
@@ -140,7 +141,7 @@ TEST_F(SocketReadSelectTest, OthersAddAndRemoveWhileOneWaits) {
                 EXPECT_TRUE(selector_.add(socket->getHandle()));
                 const int before = heard;
                 EXPECT_EQ(socket->sendTo("x", 1, *socket->getLocalAddress()), 1);
-                while (heard == before) std::this_thread::yield();
+                await("a datagram to be heard", [&] { return heard != before; });
                 selector_.remove(socket->getHandle());
             }
         });

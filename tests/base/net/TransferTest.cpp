@@ -5,6 +5,7 @@
 #include "base/Settings.h"
 #include "base/net/DatagramTransfer.h"
 #include "base/net/StreamTransfer.h"
+#include "tests/Await.h"
 
 namespace quenor {
 namespace {
@@ -66,7 +67,10 @@ TEST_F(StreamTransferTest, TakesALongCommandInPiecesForWhoeverCanNotWait) {
     const std::string whole = command(300'000);
     feed(whole.substr(0, 200'000));
     int calls = 0;
-    while (!transfer_.hasLongPart()) EXPECT_EQ(receive(0), -213);
+    await("a long part", [&] {
+        EXPECT_EQ(receive(0), -213);
+        return transfer_.hasLongPart();
+    });
     feed(whole.substr(200'000));
     for (int result = -213; result == -213; ++calls) result = receive(0);
     EXPECT_GT(calls, 1);

@@ -15,6 +15,7 @@
 #include "base/thread/SystemRunningFlag.h"
 #include "base/thread/WorkerReports.h"
 #include "platform/Clock.h"
+#include "tests/Await.h"
 #include "tests/RefusedMemory.h"
 #include "tests/TempFolder.h"
 #include "tests/base/log/DebugLines.h"
@@ -25,13 +26,8 @@ namespace {
 using testing::EndsWith;
 using testing::HasSubstr;
 
-template <class Condition>
-void waitUntil(const Condition& condition) {
-    while (!condition()) Clock::sleep(1000);
-}
-
 void waitForEnd(const GThread& thread) {
-    waitUntil([&thread] { return !thread.isRunning(); });
+    await("the end of a thread", [&thread] { return !thread.isRunning(); });
 }
 
 class GThreadTest : public testing::Test {
@@ -77,7 +73,7 @@ TEST_F(GThreadTest, RunsAServiceAgainAndAgainBetweenSetupAndTeardown) {
         service.runs = 0;
         EXPECT_TRUE(thread.start());
         EXPECT_TRUE(thread.start());
-        waitUntil([&service] { return service.runs > 2; });
+        await("three turns", [&service] { return service.runs > 2; });
         EXPECT_TRUE(thread.stop());
         EXPECT_TRUE(thread.stop());
         EXPECT_EQ(thread.getBodyCallCount(), service.runs);
@@ -114,7 +110,7 @@ TEST_F(GThreadTest, AnExceptionEndsItsOwnWorkerOnly) {
         waitForEnd(*thread);
     }
     const int before = turns;
-    waitUntil([&] { return turns > before; });
+    await("another turn", [&] { return turns > before; });
     EXPECT_TRUE(getSystemRunningFlag());
     EXPECT_THAT(log(), HasSubstr(",[ThreadException] thread(failing," + std::to_string(failing.getThreadId()) +
                                  ") running exception,message[broken]\n"));
@@ -158,21 +154,21 @@ TEST_F(GThreadTest, IdleTurnsTakeASecondAndEndAtOnceWhenStopped) {
     GThread thread([&runs] { return ++runs, 0; }, "idle");
     thread.setIdleTurns(3600);
     thread.start();
-    waitUntil([&runs] { return runs == 1; });
+    await("the first turn", [&runs] { return runs == 1; });
     thread.stop();
     EXPECT_EQ(runs, 1);
 
     thread.setIdleTurns(1);
     thread.start();
-    while (runs < 4) {
+    await("a turn each second", [&] {
         clock.advance(1'000'000);
-        Clock::sleep(5000);
-    }
+        return runs >= 4;
+    });
     const std::int64_t begin = Clock::steady();
     for (int i = 0; i < 30; ++i) {
         const int before = runs;
         thread.start();
-        waitUntil([&] { return runs > before; });
+        await("another turn", [&] { return runs > before; });
         thread.stop();
     }
     EXPECT_LT(Clock::steady() - begin, 15'000'000) << "no turn was waited for";
@@ -214,7 +210,7 @@ TEST_F(GThreadTest, RunsAndEndsWhicheverMemoryIsRefused) {
         std::atomic<int> calls{0};
         auto thread = std::make_unique<GThread>([&calls] { return ++calls, 0; }, "a name that takes memory");
         const RefusedMemory refused(after);
-        if (thread->start()) waitUntil([&calls] { return calls > 0; });
+        if (thread->start()) await("a call", [&calls] { return calls > 0; });
         thread.reset();
         wasRefused = refused.hasHappened();
     }
@@ -254,7 +250,7 @@ TEST_F(GThreadTest, RebootRunsNothingThatTheSettingsDoNotName) {
     EXPECT_FALSE(std::filesystem::exists(folder / "rebooted"));
     Settings::instance().systemCommands = {command + " &"};
     reboot("second");
-    waitUntil([&folder] { return std::filesystem::exists(folder / "rebooted"); });
+    await("the command", [&folder] { return std::filesystem::exists(folder / "rebooted"); });
     Settings::instance().systemCommands.clear();
     restart("third");
     EXPECT_THAT(log("system_log/Reboot.log"), testing::ContainsRegex("first\n.*second\n.*,.Restart. third\n"));
@@ -281,7 +277,7 @@ TEST(QNThread, StartsOnceAndKeepsItsResult) {
     EXPECT_EQ(thread.stop(), -4);
     EXPECT_EQ(thread.getResult(), 7);
     EXPECT_EQ(thread.lockedStart(), 0);
-    waitUntil([&thread] { return !thread.isRunning(); });
+    await("the end of a thread", [&thread] { return !thread.isRunning(); });
     EXPECT_EQ(thread.lockedStart(), 0);
 }
 

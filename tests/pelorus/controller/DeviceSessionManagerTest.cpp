@@ -12,6 +12,7 @@
 #include "pelorus/controller/DeviceSessionCreator.h"
 #include "pelorus/controller/SDK_DeviceController.h"
 #include "platform/Clock.h"
+#include "tests/Await.h"
 #include "tests/pelorus/controller/ScriptedDevice.h"
 #include "tests/pelorus/controller/SimulatedDevice.h"
 
@@ -23,16 +24,6 @@ using std::chrono::milliseconds;
 using std::chrono::steady_clock;
 
 constexpr std::int64_t minute = 61'000'000;
-
-/// Gives up only for the sake of a failing test's end.
-template <class Condition>
-bool comesTrue(Condition condition) {
-    for (const auto end = steady_clock::now() + std::chrono::minutes(1); steady_clock::now() < end;) {
-        if (condition()) return true;
-        std::this_thread::sleep_for(milliseconds(10));
-    }
-    return condition();
-}
 
 /// While it lives, the system has no thread to give: none can have a stack of that size.
 class NoThreads {
@@ -209,7 +200,7 @@ TEST_F(DeviceSessionManagerTest, FindsSessionsByNumberAndByDevice) {
             }
         }).detach();
     }
-    while (busy < 40) std::this_thread::sleep_for(milliseconds(1));
+    await("work under way", [] { return busy >= 40; });
     std::exit(0);
 }
 

@@ -16,6 +16,7 @@
 #include "pelorus/messages/HostNetwork.h"
 #include "pelorus/messages/NetId.h"
 #include "pelorus/messages/UserParam.h"
+#include "tests/Await.h"
 #include "tests/base/log/DebugLines.h"
 #include "tests/pelorus/controller/Bodies.h"
 #include "tests/pelorus/controller/ScriptedDevice.h"
@@ -175,7 +176,7 @@ TEST_F(SDKSessionTest, EndsUnderAWaitingExchange) {
         std::vector<HostNetwork> networks;
         EXPECT_LT(readNetworks(*session, networks), 0);
     });
-    while (device_.count(32504) == 0) std::this_thread::sleep_for(milliseconds(5));
+    await("the question", [&] { return device_.count(32504) > 0; });
     const auto begin = steady_clock::now();
     session->close();
     waiting.join();

@@ -7,11 +7,11 @@
 #include <filesystem>
 #include <fstream>
 #include <mutex>
-#include <thread>
 
 #include "base/Settings.h"
 #include "platform/Clock.h"
 #include "platform/Process.h"
+#include "tests/Await.h"
 #include "tests/TempFolder.h"
 #include "tests/vexcore/disks/LoopDisk.h"
 #include "vexcore/disks/DiskMarks.h"
@@ -73,7 +73,7 @@ TEST(DiskOperations, TellsHowEachTaskGoes) {
         });
         all = &operations;
         EXPECT_TRUE(operations.addTask({Kind::Format, 8, "a", {}}));
-        while (!operations.isIdle()) std::this_thread::yield();
+        await("the end of all tasks", [&] { return operations.isIdle(); });
     }
     EXPECT_THAT(told, ElementsAre(std::pair("a", 6), std::pair("a", 19), std::pair("b", 14), std::pair("b", 22)));
 }
@@ -91,17 +91,17 @@ TEST(DiskOperations, WaitUntilTheRecorderHasPreparedWhatWasFormatted) {
         const std::lock_guard guard(mutex);
         told.emplace_back(name, code);
     });
-    const auto await = [&](const std::string& name, int code) {
-        for (bool isTold = false; !isTold; std::this_thread::yield()) {
+    const auto awaitTold = [&](const std::string& name, int code) {
+        await(name + " " + std::to_string(code), [&] {
             const std::lock_guard guard(mutex);
-            isTold = !told.empty() && told.back() == std::pair(name, code);
-        }
+            return !told.empty() && told.back() == std::pair(name, code);
+        });
     };
     const auto formatAndAdd = [&](const std::vector<std::string>& others) {
         mayBegin = false;
         EXPECT_TRUE(operations.addTask({Kind::Format, 8, "new", {disk.path}}));
         for (const std::string& other : others) EXPECT_TRUE(operations.addTask({Kind::Repair, 8, other, {}}));
-        await("new", 18);
+        awaitTold("new", 18);
     };
 
     formatAndAdd({"a", "b"});
@@ -109,12 +109,12 @@ TEST(DiskOperations, WaitUntilTheRecorderHasPreparedWhatWasFormatted) {
     EXPECT_FALSE(operations.removeTask("a"));
     mayBegin = true;
     operations.preallocateFinishNotify();
-    await("b", 22);
+    awaitTold("b", 22);
 
     formatAndAdd({"c"});
     mayBegin = true;
     clock.advance(120'000'000);
-    await("c", 22);
+    awaitTold("c", 22);
 
     formatAndAdd({"d"});  // forgotten at the end
     quenor::Settings::instance().systemCommands.clear();

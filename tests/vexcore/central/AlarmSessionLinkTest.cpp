@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/Await.h"
 #include "tests/vexcore/central/AlarmPeers.h"
 #include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/ResponseCommand.h"
@@ -102,7 +103,10 @@ TEST_F(AlarmSessionLinkTest, LeavesALongListPackedForWhoeverHasTheTime) {
     ASSERT_LT(packed.size(), 10'000U);
     send(packed);
     std::string heard;
-    while (!link.hasLongPart()) ASSERT_EQ(link.hear(heard, 0), -213);
+    await("a long part", [&] {
+        EXPECT_EQ(link.hear(heard, 0), -213);
+        return link.hasLongPart();
+    });
     EXPECT_EQ(link.hear(heard, 0), 0);
     EXPECT_TRUE(heard == command);
     EXPECT_FALSE(link.hasLongPart());

@@ -8,11 +8,11 @@
 #include <mutex>
 #include <set>
 #include <string>
-#include <thread>
 
 #include "base/Settings.h"
 #include "base/net/DatagramTransfer.h"
 #include "platform/Process.h"
+#include "tests/Await.h"
 #include "tests/OwnNamespace.h"
 #include "tests/TempFolder.h"
 #include "tests/vexcore/OlderDevice.h"
@@ -134,12 +134,7 @@ TEST(SimulatedDevices, LoseNoAlarmOfABurst) {
         EXPECT_TRUE(hearer.awaitAlarms(count, 200));
         centre.close();
         const std::string all = "\"acknowledged\": 130";
-        std::string alarms = devices.tell("look @49 alarms");
-        for (int look = 0; look < 6000 && alarms.find(all) == std::string::npos; ++look) {  // it may still be reading
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            alarms = devices.tell("look @49 alarms");
-        }
-        EXPECT_THAT(alarms, testing::HasSubstr(all));
+        await("the device to read all", [&] { return devices.tell("look @49 alarms").find(all) != std::string::npos; });
         for (int i = 0; i < count; ++i) {
             EXPECT_EQ(devices.tell("look @" + std::to_string(i) + " faults"), "{\"look\": []}");
         }

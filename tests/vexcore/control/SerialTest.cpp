@@ -2,8 +2,8 @@
 
 #include <atomic>
 #include <functional>
-#include <thread>
 
+#include "tests/Await.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "vexcore/RemotePTZ.h"
 #include "vexcore/RemoteRS485Ex.h"
@@ -77,7 +77,7 @@ TEST(RemoteRS485Ex, ReadsOnAfterSilence) {
     ASSERT_EQ(port.open(), 0);
     char bytes[100];
     EXPECT_EQ(port.write("late", 4), 0);
-    while (device.tell("look line") != R"({"look": "6c617465"})") std::this_thread::yield();
+    await("the bytes on the line", [&] { return device.tell("look line") == R"({"look": "6c617465"})"; });
     device.tell("618 delay=7500 times=1");
     EXPECT_EQ(port.read(bytes, 100), -213);
     ASSERT_EQ(port.read(bytes, 3), 3);

@@ -5,12 +5,12 @@
 #include <cstdlib>
 #include <fstream>
 #include <future>
-#include <thread>
 
 #include "base/Settings.h"
 #include "platform/Clock.h"
 #include "platform/Mounts.h"
 #include "platform/Process.h"
+#include "tests/Await.h"
 #include "tests/OwnNamespace.h"
 #include "tests/TempFolder.h"
 #include "vexcore/disks/DiskMaker.h"
@@ -110,7 +110,7 @@ TEST(ShareDisk, IsLeftWithItsLastDisk) {
         workers.retire(worker);
     });
     started.set_value();
-    while (isMounted()) std::this_thread::yield();
+    await("the share to be left", [&] { return !isMounted(); });
     EXPECT_EQ(findDisk(DiskKind::Share, Name)->check(), Disk::Usable);
 }
 

@@ -5,9 +5,9 @@
 
 #include <csignal>
 #include <filesystem>
-#include <thread>
 #include <vector>
 
+#include "tests/Await.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/MessageLog.h"
@@ -25,12 +25,10 @@ protected:
     /// Whether the file gets to hold each picture.
     bool awaitWhole() const {
         const auto wanted = Clip::picturesOf(clip_.path());
-        for (int tries = 0; tries < 200; ++tries) {
+        return comesTrue([&] {
             const bool isNear = readFile(file_).size() > readFile(clip_.path()).size();
-            if (isNear && Clip::picturesOf(file_) == wanted) return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        }
-        return false;
+            return isNear && Clip::picturesOf(file_) == wanted;
+        });
     }
 
     const TempFolder folder_;

@@ -4,7 +4,6 @@
 #include <poll.h>
 
 #include <atomic>
-#include <chrono>
 #include <fstream>
 #include <thread>
 #include <vector>
@@ -56,14 +55,6 @@ protected:
         return count == 0 ? 0 : readAgain;
     }
 
-    /// The device carries out what nothing answers in its own time.
-    int awaitHeard(const std::string& command, int count) const {
-        for (int tries = 0; tries < 1000 && device_.heard(command) < count; ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        }
-        return device_.heard(command);
-    }
-
     static const Clip& theClip() {
         static const Clip clip;
         return clip;
@@ -83,7 +74,7 @@ TEST_F(LiveCamera, ShowsEveryPictureHoweverItComes) {
         EXPECT_TRUE(video == whole) << rule;
         camera_.close();
     }
-    EXPECT_EQ(awaitHeard("223", 3), 3);
+    EXPECT_EQ(device_.awaitHeard("223", 3), 3);
     EXPECT_TRUE(device_.isLeftAlone()) << "every login is given back";
 }
 
@@ -205,7 +196,7 @@ TEST_F(LiveCamera, IsSteeredWhileItIsRead) {
     EXPECT_TRUE(frame.isKeyFrame()) << "nothing before it could be decoded";
     EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
     EXPECT_EQ(device_.heard("321"), 1);
-    EXPECT_EQ(awaitHeard("322", 1), 1);
+    EXPECT_EQ(device_.awaitHeard("322", 1), 1);
 }
 
 /// TLS holds bytes that never make the socket readable again.
@@ -306,7 +297,7 @@ TEST_F(LiveCamera, ClosingEndsWhatOthersWaitFor) {
     device_.tell("221 silent");
     int result = 0;
     std::thread opening([&] { result = camera_.open(); });
-    while (device_.heard("18") == 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    device_.awaitHeard("18", 1);
     camera_.close();
     opening.join();
     EXPECT_EQ(result, -503);

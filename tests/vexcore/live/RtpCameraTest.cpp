@@ -103,14 +103,6 @@ class OneCameraByRtp : public testing::Test {
 protected:
     OneCameraByRtp() { camera_.setTransferProtocol(1); }
 
-    /// The device carries out what nothing answers in its own time.
-    int awaitHeard(const std::string& command, int count) const {
-        for (int tries = 0; tries < 1000 && device_.heard(command) < count; ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        }
-        return device_.heard(command);
-    }
-
     const OlderDevice device_{{"--clip", theClip().path(), "--repeats", "100"}};
     RemoteCamera camera_{device_.account(), 1};
 };
@@ -164,7 +156,7 @@ TEST_F(OneCameraByRtp, IsSteeredWhileItIsRead) {
     }
     EXPECT_EQ(frame.getDataLen(), 320);
     EXPECT_EQ(camera_.stopAudio(), 0);
-    EXPECT_EQ(awaitHeard("303", 1), 1);
+    EXPECT_EQ(device_.awaitHeard("303", 1), 1);
     EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
 }
 
@@ -173,7 +165,7 @@ TEST_F(OneCameraByRtp, GivesEverythingBackWhenItCannotOpen) {
     for (const char* rule : {"101 result=-9", "102 result=-9", "102 answers=101"}) {
         device_.tell(rule);
         EXPECT_EQ(camera_.open(), -202) << rule;
-        EXPECT_EQ(awaitHeard("203", ++closed), closed) << rule;
+        EXPECT_EQ(device_.awaitHeard("203", ++closed), closed) << rule;
         EXPECT_TRUE(device_.isLeftAlone()) << rule;
         device_.tell(std::string(rule).substr(0, 3));
     }
@@ -200,7 +192,7 @@ TEST_F(OneCameraByRtp, ClosingEndsWhatOthersWaitFor) {
     device_.tell("101 silent");
     int result = 0;
     std::thread opening([&] { result = camera_.open(); });
-    EXPECT_GE(awaitHeard("101", 1), 1);
+    EXPECT_GE(device_.awaitHeard("101", 1), 1);
     camera_.close();
     opening.join();
     EXPECT_EQ(result, -503);

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "platform/Thread.h"
+#include "tests/Await.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
 #include "vexcore/AVFrameData.h"
@@ -35,11 +36,7 @@ struct Frame : AVFrameData {
 /// Waits until the device has received that.
 bool awaitPlayed(const OlderDevice& device, const std::string& frames) {
     const std::string wanted = "{\"look\": [" + frames + "]}";
-    for (int tries = 0; tries < 1000; ++tries) {
-        if (device.tell("look played") == wanted) return true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    return false;
+    return comesTrue([&] { return device.tell("look played") == wanted; });
 }
 
 /// Devices with TLS and without; a connection that carries sound leaves it beside numbered streams only.
@@ -154,7 +151,7 @@ protected:
                     result = use();
                 }
             });
-            while (calls == 0 && result == 0) std::this_thread::yield();
+            await("the first call", [&] { return calls > 0 || result != 0; });
             object.close();
             isClosed = true;
             isClosed.notify_all();
@@ -194,7 +191,7 @@ TEST_F(SoundInUse, IsGivenUpWhileTheDeviceIsSilent) {
         std::atomic<int> result{1};
         quenor::Thread other;
         other.start("other", [&] { result = microphone.open(); });
-        while (device_.heard("12") == asked) std::this_thread::yield();
+        device_.awaitHeard("12", asked + 1);
         std::this_thread::sleep_for(std::chrono::milliseconds(100));  // it has mostly come to the silence by now
         while (result == 1) microphone.close();
         other.join();

@@ -2,13 +2,12 @@
 
 #include <gmock/gmock.h>
 
-#include <chrono>
 #include <cstdlib>
 #include <memory>
 #include <string>
-#include <thread>
 #include <vector>
 
+#include "tests/Await.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/MessageLog.h"
@@ -35,7 +34,7 @@ protected:
     }
     void awaitRefusals() {
         for (MessageLog& listener : listeners_) {
-            while (listener.await(1).back() != -508) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            await("a refusal", [&] { return listener.await(1).back() == -508; });
         }
     }
 

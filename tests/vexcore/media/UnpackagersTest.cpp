@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <mutex>
 
+#include "tests/Await.h"
 #include "tests/vexcore/media/Clips.h"
 #include "tests/vexcore/media/OurStream.h"
 #include "vexcore/PSUnpackager.h"
@@ -69,10 +70,10 @@ TEST(TSUnpackager, HandsOutEveryFrameOfOurStreams) {
     ASSERT_TRUE(unpackager.start());
     forEachPiece(stream, 0, [&](Bytes piece) {
         // A full queue refuses the piece; it is given again until there is room.
-        while (unpackager.inputTSData(reinterpret_cast<const char*>(piece.data()),
-                                      static_cast<unsigned>(piece.size())) == -13) {
-            std::this_thread::yield();
-        }
+        await("room for a piece", [&] {
+            return unpackager.inputTSData(reinterpret_cast<const char*>(piece.data()),
+                                          static_cast<unsigned>(piece.size())) != -13;
+        });
     });
     const std::vector<std::string> frames = received.wait(39);
     unpackager.stop();

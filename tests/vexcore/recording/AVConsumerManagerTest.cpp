@@ -4,6 +4,7 @@
 
 #include <condition_variable>
 
+#include "tests/Await.h"
 #include "tests/vexcore/recording/TestDisks.h"
 
 using namespace vexcore;
@@ -41,7 +42,7 @@ public:
     /// The next ones, when there are as many.
     void await(const std::vector<std::string>& expected) {
         std::unique_lock guard(mutex_);
-        changed_.wait(guard, [&] { return heard_.size() >= expected.size(); });
+        ::await(expected.back(), changed_, guard, [&] { return heard_.size() >= expected.size(); });
         EXPECT_EQ(std::exchange(heard_, {}), expected);
     }
     /// Once, what begins so.

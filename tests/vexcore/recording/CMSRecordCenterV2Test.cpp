@@ -8,10 +8,10 @@
 #include <mutex>
 #include <optional>
 #include <sstream>
-#include <thread>
 
 #include "base/Settings.h"
 #include "platform/Clock.h"
+#include "tests/Await.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/MessageLog.h"
@@ -222,7 +222,7 @@ TEST(CMSRecordCenterV2, RecordsARenamedDeviceAndTellsOnce) {
         ASSERT_EQ(centre.openRecord(testAccount(device.port(), "GATE"), 1, 1, 1, -1), 0);
         others.names.await(1);
         device.tell("break");
-        while (device.heard("221") < 2) quenor::Clock::sleep(10'000);
+        device.awaitHeard("221", 2);
     }
     RecordPolicyManager::getInstance()->clearRecordServiceListeners();
     quenor::Settings::instance().logFolder.clear();
@@ -236,26 +236,23 @@ TEST(CMSRecordCenterV2, AsksForSoundOnlyWhereThePolicyDoes) {
     const Clip clip;
     const OlderDevice device({"--clip", clip.path(), "--repeats", "1000"});
     device.tell("media delay=20");
-    const auto awaitCommand = [&](const char* number, int count) {
-        while (device.heard(number) < count) quenor::Clock::sleep(10'000);
-    };
     RecordPolicyManager& manager = *RecordPolicyManager::getInstance();
     States states;
     manager.setRecordStateCallback(&states);
     {
         CMSRecordCenterV2 centre;
         ASSERT_EQ(centre.openRecord(device.account(), 1, 1, 1, -1), 0);
-        while (!states.has(-8)) quenor::Clock::sleep(10'000);  // pictures come, and there is no disk for them
+        await("pictures for which there is no disk", [&] { return states.has(-8); });
         EXPECT_EQ(device.heard("321"), 0);
         RecordPolicy policy;
         policy.enableRecordAudio(true);
         ASSERT_EQ(manager.setRecordPolicy({"SIM-0001", "127.0.0.1", 1}, policy), 0);
-        awaitCommand("321", 1);
+        device.awaitHeard("321", 1);
         device.tell("break");
-        awaitCommand("321", 2);
+        device.awaitHeard("321", 2);
         policy.enableRecordAudio(false);
         ASSERT_EQ(manager.setRecordPolicy({"SIM-0001", "127.0.0.1", 1}, policy), 0);
-        awaitCommand("322", 1);
+        device.awaitHeard("322", 1);
     }
     manager.setRecordStateCallback(nullptr);
 }
@@ -272,7 +269,7 @@ TEST(CMSRecordCenterV2, EndsManyRecordersOfSilentDevicesTogether) {
     }
     for (int i = 0; i < Cameras; ++i) {
         const std::string look = "look @" + std::to_string(i) + " done";
-        while (devices.tell(look).find("\"221\"") == std::string::npos) quenor::Clock::sleep(10'000);
+        await("each stream", [&] { return devices.tell(look).find("\"221\"") != std::string::npos; });
     }
     devices.tell("* silent");
     const std::int64_t begin = quenor::Clock::steady();
@@ -290,7 +287,7 @@ TEST(CMSRecordCenterV2, EndsWithTheProgram) {
         RecordPolicyManager::getInstance()->setRecordStateCallback(&states);
         centre.setRecordDirInfoList({directory(folder / "")});
         centre.openRecord(device.account(), 1, 1, 1, -1);
-        while (!states.has(0)) quenor::Clock::sleep(1000);
+        await("a recording", [] { return states.has(0); });
         std::exit(0);
     };
     const auto forgotten = [&] { recordAndEnd(*new CMSRecordCenterV2); };

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "platform/Clock.h"
+#include "tests/Await.h"
 #include "tests/vexcore/recording/TestDisks.h"
 #include "vexcore/media/TransportReader.h"
 #include "vexcore/playback/RecordPlayback.h"
@@ -53,7 +54,7 @@ TEST(CMSRecordRetriever, GoesOnWhenTheClockGoesBack) {
             clock.setWall(Start + second * 1'000'000);  // on a slow computer it would run ahead of the camera's
             for (int i = 0; i < 25; ++i) ASSERT_EQ(service.push(pictures.next()), 0);
             clock.advance(1'000'000);
-            while (service.getStatus().state != RecordServiceStatus::NoData) quenor::Clock::sleep(1000);
+            await("all to be stored", [&] { return service.getStatus().state == RecordServiceStatus::NoData; });
             if (second < 120) continue;
             if (second == 120) {
                 ASSERT_EQ(follower.open(own, sourceOf(source), {begin + 100}), 0);

@@ -13,6 +13,7 @@
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
+#include "tests/Await.h"
 #include "tests/TempFolder.h"
 #include "tests/vexcore/recording/TestPictures.h"
 #include "vexcore/AVDataEX.h"
@@ -50,7 +51,7 @@ public:
         manager().addRecordServiceListener(this);
     }
     ~AlarmWaiter() override {
-        hasCome_.wait(false);
+        EXPECT_TRUE(comesTrue([this] { return hasHeard(); })) << major_ << "/" << minor_;
         manager().clearRecordServiceListeners();
     }
     bool hasHeard() const { return hasCome_; }
@@ -58,7 +59,6 @@ public:
 private:
     int onAlarm(const AlarmInfoEx& alarm) override {
         if (alarm.getMajorType() == major_ && alarm.getMinorType() == minor_) hasCome_ = true;
-        hasCome_.notify_all();
         return 0;
     }
     const int major_, minor_;
@@ -153,7 +153,7 @@ protected:
     /// Its reasons end by themselves, a moment after the clock was moved. Then all is stored; if the clock went on
     /// before, the disk would seem to hang.
     void awaitEnd() {
-        while (manager().isRecording(camera_)) std::this_thread::yield();
+        await("the end of a recording", [&] { return !manager().isRecording(camera_); });
         states_.await(0);
         states_.await(-2);
     }
@@ -316,10 +316,11 @@ TEST_F(Recorded, WithAnAlarmWhenCamerasSendTooMuch) {
     setPolicy(false);
     manager().setSpeedAlarmThreshold(10);
     AlarmWaiter tooMuch(5, 5);
-    while (!tooMuch.hasHeard()) {  // it takes two looks at what has come
+    await("an alarm", [&] {  // it takes two looks at what has come
         send(1);
         clock_.advance(200 * Second);
-    }
+        return tooMuch.hasHeard();
+    });
     EXPECT_GT(manager().getSpeed(camera_), 10);
     EXPECT_EQ(manager().getSpeed({"gate", "", 2}), -1);
     manager().setSpeedAlarmThreshold(0);
@@ -331,7 +332,7 @@ public:
     OwnCamera() { manager().setDataResourceManager(this); }
     ~OwnCamera() override { manager().setDataResourceManager(nullptr); }
     std::shared_ptr<CMSRecorder> await() {
-        isWanted_.wait(false);
+        ::await("somebody to want pictures", [this] { return isWanted_.load(); });
         return recorder_;
     }
 
@@ -343,7 +344,6 @@ private:
     }
     int startVideo(const RecordInfo&) override {
         isWanted_ = true;
-        isWanted_.notify_all();
         return 0;
     }
     bool stopVideo(const RecordInfo&) override { return true; }
@@ -457,7 +457,7 @@ TEST(RecordCentres, UseTheBackupDiskWhileNoOtherWorks) {
         const std::filesystem::recursive_directory_iterator all(backup + "/record/gate_10.0.0.5_1"), end;
         return std::any_of(all, end, [](const auto& entry) { return entry.path().extension() == ".ts"; });
     };
-    while (holdsAny()) quenor::Clock::sleep(10'000);
+    await("all to come home", [&] { return !holdsAny(); });
     centre.reset();  // so that all is stored
     EXPECT_EQ(play(disk), range(0, 150));
 }
@@ -492,7 +492,7 @@ TEST(RecordCentres, MayEndWithinAListener) {
     std::atomic<bool> isSent{false}, hasEnded{false};
     StateListener states;
     states.during = [&] {
-        while (!isSent) std::this_thread::yield();
+        await("pictures", [&] { return isSent.load(); });
         centre.reset();
         hasEnded = true;
     };

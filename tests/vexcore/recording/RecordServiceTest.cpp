@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "platform/DiskFault.h"
+#include "tests/Await.h"
 #include "tests/vexcore/recording/TestDisks.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/media/TransportReader.h"
@@ -42,7 +43,7 @@ struct Camera {
     }
     /// Until all that came is on a disk, except for the pictures that still grow into a group.
     void awaitDisk() const {
-        while (service->getStatus().state != RecordServiceStatus::NoData) usleep(1000);
+        await("all to be stored", [&] { return service->getStatus().state == RecordServiceStatus::NoData; });
     }
 
     const RecordInfo source;
@@ -542,7 +543,7 @@ TEST(RecordService, StartsAndStopsAThousandTimes) {
                     if (i % 11 == 0) camera.service->reopen();
                     camera.service->getState();
                     // Most recordings are over before a picture comes.
-                    for (const int before = sent; i % 5 == 0 && sent < before + 2;) std::this_thread::yield();
+                    if (const int before = sent; i % 5 == 0) await("two pictures", [&] { return sent >= before + 2; });
                     camera.service->setReasons({}, false);
                 }
                 isEnding = true;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/Clock.h"
+#include "tests/Await.h"
 
 using namespace vexcore;
 
@@ -23,7 +24,7 @@ struct Calls {
 
     void await(std::size_t count) {
         std::unique_lock guard(mutex);
-        changed.wait(guard, [&] { return jobs.size() >= count; });
+        ::await("call " + std::to_string(count), changed, guard, [&] { return jobs.size() >= count; });
     }
 };
 

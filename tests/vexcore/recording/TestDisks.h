@@ -8,6 +8,7 @@
 
 #include "base/Settings.h"
 #include "platform/Clock.h"
+#include "tests/Await.h"
 #include "tests/TempFolder.h"
 #include "tests/vexcore/recording/TestPictures.h"
 #include "tests/vexcore/storage/TestRecorder.h"
@@ -96,7 +97,8 @@ private:
     }
     void await(const std::vector<int>& list, int value) {
         std::unique_lock guard(mutex_);
-        changed_.wait(guard, [&] { return std::find(list.begin(), list.end(), value) != list.end(); });
+        ::await(std::to_string(value), changed_, guard,
+                [&] { return std::find(list.begin(), list.end(), value) != list.end(); });
     }
     std::vector<int> copyOf(const std::vector<int>& list) const {
         const std::lock_guard guard(mutex_);

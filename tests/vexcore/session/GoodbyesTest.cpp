@@ -47,10 +47,7 @@ TEST(Goodbyes, GetOverALongLine) {
     Asker asker(device.account());
     ASSERT_EQ(asker.open(), 0);
     SecuritySessionManager::getInstance()->keepAlive(0);
-    for (int look = 0; look < 200 && device.heard("17") == 0; ++look) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    }
-    EXPECT_EQ(device.heard("17"), 1);
+    EXPECT_EQ(device.awaitHeard("17", 1), 1);
     EXPECT_EQ(asker.ask(), 0);
     asker.close();
     EXPECT_TRUE(device.isLeftAlone());

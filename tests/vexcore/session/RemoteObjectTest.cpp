@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstdlib>
 #include <memory>
 #include <thread>
@@ -140,7 +139,7 @@ TEST_F(RemoteObjects, ClosingEndsWhatOthersWaitFor) {
     asker.setTimeout(60'000);
     int result = 0;
     std::thread waiting([&] { result = asker.ask(); });
-    while (heard("401/80") == 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    program_.awaitHeard("401/80", 1);
     asker.close();
     waiting.join();  // long before its time-out
     EXPECT_EQ(result, -503);
@@ -178,7 +177,7 @@ TEST_F(RemoteObjects, AnswerUntilTheVeryEndOfTheProcess) {
         lastOne = std::make_unique<Asker>(account());
         program_.tell("2 cut");
         std::thread([this] { Asker(account()).open(); }).detach();
-        while (heard("2") == 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        program_.awaitHeard("2", 1);
         std::exit(2);
     };
     EXPECT_EXIT(exitInTheMiddle(), testing::ExitedWithCode(0), "");

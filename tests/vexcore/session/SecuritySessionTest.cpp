@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <chrono>
 #include <cstdlib>
 #include <string>
 #include <thread>
@@ -12,6 +11,7 @@
 #include "platform/Clock.h"
 #include "platform/NetSocket.h"
 #include "platform/Process.h"
+#include "tests/Await.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/session/Asker.h"
@@ -141,7 +141,7 @@ TEST(KeptLogin, IsOneAgainWhenANewOneHasHelped) {
     device.tell("401/80 result=-512 times=2");
     EXPECT_EQ(asker.ask(), 0);
     EXPECT_EQ(device.heard("2"), 2);
-    while (device.heard("3") == 0) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    device.awaitHeard("3", 1);
     EXPECT_EQ(device.countLogins(), 1);
     EXPECT_EQ(asker.ask(), 0);
 }
@@ -152,7 +152,7 @@ TEST(KeptLogin, IsGivenBackByWhoClosesWhileANewOneIsTried) {
     Asker asker(device.account());
     ASSERT_EQ(asker.open(), 0);
     std::thread asking([&] { asker.ask(); });
-    while (device.heard("2") < 2) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    device.awaitHeard("2", 2);
     asker.close();
     asking.join();
     EXPECT_TRUE(device.isLeftAlone());
@@ -198,7 +198,7 @@ TEST(KeptLogin, OutlivesALossOfPower) {
     quenor::setSocketOption(socket, quenor::SocketOption::keepAliveInterval, 1);
     ASSERT_EQ(quenor::runProgram("ip", {"link", "set", "lo", "down"}), 0);
     device.tell("restart");
-    while (quenor::countUnansweredProbes(socket) < 2) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    await("two unanswered probes", [&] { return quenor::countUnansweredProbes(socket) >= 2; });
     ASSERT_EQ(quenor::runProgram("ip", {"link", "set", "lo", "up"}), 0);
     EXPECT_EQ(idle.ask(), 0);
 }

@@ -6,6 +6,7 @@
 
 #include "base/Settings.h"
 #include "platform/Clock.h"
+#include "tests/Await.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/Results.h"
@@ -68,7 +69,8 @@ struct Listener : StorageListener {
     }
     void awaitNext(int code) {
         std::unique_lock guard(mutex);
-        changed.wait(guard, [&] { return std::find(codes.begin(), codes.end(), code) != codes.end(); });
+        await("alarm " + std::to_string(code), changed, guard,
+              [&] { return std::find(codes.begin(), codes.end(), code) != codes.end(); });
         codes.clear();
     }
     std::mutex mutex;

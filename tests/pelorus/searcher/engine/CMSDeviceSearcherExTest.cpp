@@ -9,6 +9,7 @@
 #include <string>
 #include <thread>
 
+#include "tests/Await.h"
 #include "tests/pelorus/searcher/engine/DeviceNetwork.h"
 #include "tests/pelorus/searcher/engine/FoundDevices.h"
 
@@ -107,7 +108,7 @@ TEST_F(CMSDeviceSearcherExTest, LeavesRoomInTheNeighbourTable) {
     if (!isInDeviceNetwork("ip address add 10.2.0.1/16 dev cam0\n")) return;
     ASSERT_TRUE(searcher_.addSearchDeviceIPRange("10.2.0.2", "10.2.255.254"));
     ASSERT_EQ(searcher_.start(), 0);
-    while (countNeighbours() < 400) std::this_thread::sleep_for(10ms);
+    await("400 neighbours", [] { return countNeighbours() >= 400; });
     std::this_thread::sleep_for(2s);
     EXPECT_LE(countNeighbours(), 520) << "half of the usual 1024";
     stopAtOnce();

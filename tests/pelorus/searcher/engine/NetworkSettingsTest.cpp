@@ -12,6 +12,7 @@
 
 #include "base/Settings.h"
 #include "pelorus/searcher/engine/DeviceDiscoveryService.h"
+#include "tests/Await.h"
 #include "tests/pelorus/searcher/engine/DeviceNetwork.h"
 #include "tests/pelorus/searcher/engine/FoundDevices.h"
 
@@ -62,8 +63,7 @@ protected:
     }
 
     void cancelDuring(NetworkSettings::Step step) {
-        for (int i = 0; i < 30'000 && settings_.getStep() != step; ++i) std::this_thread::sleep_for(2ms);
-        EXPECT_EQ(settings_.getStep(), step);
+        await("step " + std::to_string(static_cast<int>(step)), [&] { return settings_.getStep() == step; });
         std::this_thread::sleep_for(100ms);  // until it waits for an answer
         const auto start = steady_clock::now();
         settings_.cancel();
