@@ -1,5 +1,5 @@
-# Sourced by ./run and ./test, which name what they need: a preset of CMakePresets.json and, for the program alone, "the
-# program" of packages.txt. Installs the packages that are missing and builds the preset.
+# Sourced by ./run, ./test and .ci/run, which name what they need: a preset of CMakePresets.json and, for the program
+# alone, "the program" of packages.txt. Installs the packages that are missing and builds the preset.
 set -euo pipefail
 
 fail() {

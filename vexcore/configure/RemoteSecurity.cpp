@@ -61,8 +61,8 @@ int askOne(DeviceCall device, Subject subject, int operation, Record& out) {
 
 constexpr bool wasReadPerhaps = false;  // with the whole user, from a device that hides passwords
 
-/// If a user has got another password by that, and it's the one who is logged in, as it is without a name, his login goes
-/// on with it. He may have got it even when the device's answer was lost.
+/// If a user has got another password by that, and it's the one who is logged in, as it is without a name, his login
+/// goes on with it. He may have got it even when the device's answer was lost.
 int keepLogin(int result, const std::shared_ptr<DeviceConnection>& connection, std::string_view user,
               const char* password, bool isSure = true) {
     const auto login = connection ? connection->getSession() : nullptr;
