@@ -62,9 +62,9 @@ struct VEXCORE_API Settings {
     std::vector<std::string> tlsFingerprints;
     /// Off takes any certificate, so that whoever sits in between can read and change everything.
     bool tlsCheckPeer = true;
-    /// On, nothing but the question whether it knows TLS is said to a device in the clear, and calls give -18. Off, a
-    /// device that says it knows none is believed, unless the account has gone there over checked TLS since the program
-    /// began.
+    /// On, nothing but the question whether it knows TLS is said to a device in the clear, and calls give -18
+    /// (TlsNeeded). Off, a device that says it knows none is believed, unless the account has gone there over checked
+    /// TLS since the program began.
     bool tlsOnly = false;
     /// For old devices: TLS 1.0 and 1.1, short keys and SHA-1 too. Otherwise TLS 1.2 or newer.
     bool tlsOldDevices = false;

@@ -26,8 +26,9 @@ public:
     /// comes from.
     void setDeviceSearcherListener(IDeviceSearcherListener* listener);
 
-    /// 0, -11 when it runs already, -12 when the system has no thread to give, -202 when it has no descriptor, -203
-    /// when another program keeps the ports 31001 and 31002 to itself.
+    /// 0, -11 (RunsAlready) when it runs already, -12 (NoThread) when the system has no thread to give, -202
+    /// (CannotMakeSocket) when it has no descriptor, -203 (CannotBind) when another program keeps the ports 31001 and
+    /// 31002 to itself.
     int start();
     /// Nothing is reported afterwards. Called by its own listener, it doesn't wait for that call.
     void stop();

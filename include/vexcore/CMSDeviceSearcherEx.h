@@ -37,7 +37,8 @@ public:
     /// comes from.
     void setDeviceSearcherListener(IDeviceSearcherListener* listener);
 
-    /// 0, -11 when it runs already, -12 when the system has no thread to give, -202 when it has no descriptor.
+    /// 0, -11 (RunsAlready) when it runs already, -12 (NoThread) when the system has no thread to give, -202
+    /// (CannotMakeSocket) when it has no descriptor.
     int start();
     /// Nothing is reported afterwards. Called by its own listener, it doesn't wait for that call.
     void stop();

@@ -29,7 +29,7 @@ public:
 
     /// Doesn't wait for the device: IRecordStateListener hears how it goes. With -1 days, the earliest recordings go
     /// when the disks are full; with days to keep, or 0 for all, full disks end the recording. Codes as CMSRecordCenter
-    /// has them; -12 when the system has no thread to give.
+    /// has them; -12 (NoThread) when the system has no thread to give.
     int openRecord(const DeviceInfoEx& device, int cameraId, int streamId, int diskGroupId, int saveDays);
     void closeRecord(const char* deviceId, const char* deviceIp, int cameraId);
     void closeAllRecord();

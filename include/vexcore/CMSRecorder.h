@@ -22,8 +22,8 @@ public:
 
     /// Copies the frame and returns at once. It is filed by its time stamp: microseconds since 1970 as a clock on the
     /// wall shows them, not UTC, or it will be found hours off; a transport stream by the time when it comes. -1 when
-    /// it is of no use: nobody could decode it, or the recording is closed. -2 when there is no room for it, as the
-    /// disks are too slow.
+    /// it is of no use: nobody could decode it, or the recording is closed. -2 (NoRoom) when there is no room for it,
+    /// as the disks are too slow.
     int write(const AVFrameData* frame);
 
     /// Takes a frame as a consumer of a stream: 0 as long as the recording is open, or the stream would leave this

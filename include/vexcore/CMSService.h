@@ -30,8 +30,8 @@ public:
     void setRegisterListener(IRegisterListener* listener);
     void setHeartbeatListener(IHeartbeatListener* listener);
 
-    /// 0, -11 when it is open, -202 when the system has no descriptor to give, -203 when it can't listen there, or
-    /// another code.
+    /// 0, -11 (RunsAlready) when it is open, -202 (CannotMakeSocket) when the system has no descriptor to give, -203
+    /// (CannotBind) when it can't listen there, or another code.
     int open();
     void close();
 

@@ -25,7 +25,8 @@ public:
     /// Null when there is no map.
     const char* getData() const { return map_.empty() ? nullptr : map_.data(); }
     std::int32_t getDataLength() const { return static_cast<std::int32_t>(map_.size()); }
-    /// 0, or -4 and no change for a missing source or a negative length. The source may lie in this very map.
+    /// 0, or -4 (NullPointer) and no change for a missing source or a negative length. The source may lie in this very
+    /// map.
     int setData(const char* data, int length);
     bool operator==(const DetectionAreaV2& other) const;
     bool operator<(const DetectionAreaV2& other) const;

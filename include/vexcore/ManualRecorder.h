@@ -25,15 +25,17 @@ public:
     /// Makes no difference: it is TCP.
     void setTransferProtocol(int /*protocol*/) {}
     /// Without a listener nothing is recorded. It hears 0 whenever the stream runs, and the code of each failure: -105
-    /// when the disk takes no more, which ends the recording, -6 when the camera's pictures can't be recorded.
+    /// (CannotWriteFile) when the disk takes no more, which ends the recording, -6 (WrongEnvironment) when the camera's
+    /// pictures can't be recorded.
     void setMessageListener(IMessageListener* listener);
     /// A camera that gives no sound is recorded all the same, and asked for it every ten seconds. Sound stays as the
     /// camera codes it, which players don't play; MPEG_TS_Unpackager takes it out.
     void setRecordAudioFlag(bool on);
     void setRecordFileName(const char* name);
 
-    /// Empties the file if there is one. -4 without a listener, -8 without a name, -11 while it records, -103 when the
-    /// file can't be opened or another recorder writes it.
+    /// Empties the file if there is one. -4 (NullPointer) without a listener, -8 (InvalidParameter) without a name, -11
+    /// (RunsAlready) while it records, -103 (CannotOpenFile) when the file can't be opened or another recorder writes
+    /// it.
     int startRecord();
     /// The listener may call it too.
     void stopRecord();

@@ -20,7 +20,7 @@ public:
     bool start();
     /// The callback isn't called any more afterwards, unless it is itself what calls this.
     void stop();
-    /// Copies the data. -13 when too much waits already: the same data can be given again later.
+    /// Copies the data. -13 (QueueFull) when too much waits already: the same data can be given again later.
     int inputPSData(const char* data, unsigned int length);
     void setUnpackageCallBack(long value, VEXC_STRUCT::UnpackageCallBack callback, void* user);
 

@@ -18,13 +18,13 @@ public:
 
     bool start();
     void stop();
-    /// Copies the data. -13 when too much waits already, of data or of frames.
+    /// Copies the data. -13 (QueueFull) when too much waits already, of data or of frames.
     int inputPSData(const char* data, unsigned int length);
     void setFrameDataFormat(int format);
     void setUseDateFlag(bool use);
 
-    /// The oldest frame: its bytes go to where frame->Data points. -14 when none waits, -4 when Data is null, -2 when
-    /// frame->FrameBufLen says that there is too little room.
+    /// The oldest frame: its bytes go to where frame->Data points. -14 (QueueEmpty) when none waits, -4 (NullPointer)
+    /// when Data is null, -2 (NoRoom) when frame->FrameBufLen says that there is too little room.
     int getNextAVFrameData(VEXC_STRUCT::tagAVFrameData* frame);
     void insertOneFrame(VEXC_STRUCT::tagAVFrameData* frame);
 

@@ -23,8 +23,8 @@ public:
     void setFrameDataFormat(int format);
     void setUseDateFlag(bool use);
 
-    /// The oldest frame: its bytes go to where frame->Data points. -14 when none waits, -4 when Data is null, -2 when
-    /// frame->FrameBufLen says that there is too little room.
+    /// The oldest frame: its bytes go to where frame->Data points. -14 (QueueEmpty) when none waits, -4 (NullPointer)
+    /// when Data is null, -2 (NoRoom) when frame->FrameBufLen says that there is too little room.
     int getNextAVFrameData(VEXC_STRUCT::tagAVFrameData* frame);
     void insertOneFrame(VEXC_STRUCT::tagAVFrameData* frame);
 

@@ -71,9 +71,9 @@ public:
     /// Adds an entry for each local disk, named "disk" and its path, with the room of all directories there.
     void getDiskInfoList(std::vector<RecordDirInfo>& disks) const;
 
-    /// 0, or -734 for a device id or an address that no folder can be named after. The policy's disk group, days
-    /// and sound count from now on, and not those with which a centre opened the camera; its stream is what it is
-    /// opened with. Of the device only the address counts, and only when the camera has none; but if there is an
+    /// 0, or -734 (InvalidDevice) for a device id or an address that no folder can be named after. The policy's disk
+    /// group, days and sound count from now on, and not those with which a centre opened the camera; its stream is what
+    /// it is opened with. Of the device only the address counts, and only when the camera has none; but if there is an
     /// IDataResourceManager, it is asked for the pictures of a device that has an address.
     int setRecordPolicy(const RecordInfo& camera, const RecordPolicy& policy, const DeviceBaseInfo& device = {});
     /// Lets the recorder take the frames of a camera that has a policy. False without one.

@@ -44,9 +44,9 @@ public:
     int open(const RecordInfo& info, bool flag) override;
     /// Plays one file from a server that has no index, from its begin to its end.
     int open(const char* fileName) override;
-    /// Whole packets where the buffer has room for one. 0 at the end; -9 while somebody records the camera and nothing
-    /// new is there yet. When another program did, that lasts half a minute longer. A server can't tell, so that 0
-    /// comes there at once.
+    /// Whole packets where the buffer has room for one. 0 at the end; -9 (NotReady) while somebody records the camera
+    /// and nothing new is there yet. When another program did, that lasts half a minute longer. A server can't tell, so
+    /// that 0 comes there at once.
     int read(char* buffer, int length) override;
     int locateTime(unsigned long time) override;
     int locateNextIFrame() override;
@@ -77,7 +77,7 @@ public:
     static int getHistoryDeviceList(std::vector<RecordInfo>& devices);
     static void getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>& spaces);
 
-    /// What is locked is never deleted to make room. -728 when nothing was recorded then.
+    /// What is locked is never deleted to make room. -728 (RecordNoData) when nothing was recorded then.
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
     /// Deletes the files that lie between the two times, locked ones too. Without an end it deletes nothing and gives

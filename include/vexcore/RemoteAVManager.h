@@ -36,7 +36,7 @@ public:
     /// Makes no difference.
     void setRecordFlag(bool on);
 
-    /// Starts the thread; -11 while it runs.
+    /// Starts the thread; -11 (RunsAlready) while it runs.
     int open();
     void close();
 
@@ -44,14 +44,14 @@ public:
     int startAudio();
     int stopAudio();
 
-    /// -8 when another one has its id, -4 for none.
+    /// -8 (InvalidParameter) when another one has its id, -4 (NullPointer) for none.
     int addConsumer(IAVConsumer* consumer);
     IAVConsumer* findConsumer(int id);
     /// Gives it back, or null. It isn't called any more.
     IAVConsumer* removeConsumer(int id);
     void clearConsumer();
 
-    // Of the running stream; -503 without one.
+    // Of the running stream; -503 (NotOpen) without one.
     int getVideoInfo(VideoInfo& info);
     int getVideoSystem(int& system);
     int setCurrentFrameRate(unsigned rate);

@@ -32,7 +32,7 @@ public:
     /// the device refuses. A camera that sends nothing for 90 seconds is lost.
     void setAutoConnectFlag(bool on);
 
-    /// Starts the thread; -11 while it runs.
+    /// Starts the thread; -11 (RunsAlready) while it runs.
     int open();
     void close();
 
@@ -51,7 +51,7 @@ public:
     /// What came of the last try to connect.
     int getErrorNo();
 
-    /// -8 when another one has its id, -4 for none.
+    /// -8 (InvalidParameter) when another one has its id, -4 (NullPointer) for none.
     int addConsumer(IAVConsumer* consumer);
     IAVConsumer* findConsumer(int id);
     /// Gives it back, or null. It isn't called any more.

@@ -26,12 +26,12 @@ public:
     /// 2 TCP, which it is at first, 4 RTP.
     void setTransferProtocol(int protocol);
 
-    /// -505 when it is open, -217 for another protocol.
+    /// -505 (Busy) when it is open, -217 (UnknownProtocol) for another protocol.
     int open();
     void close();
 
-    /// -7 for a frame that isn't said to be such sound. What finds no room on the connection is passed over, since
-    /// sound can't wait.
+    /// -7 (WrongFormat) for a frame that isn't said to be such sound. What finds no room on the connection is passed
+    /// over, since sound can't wait.
     int write(AVFrameData& frame);
     /// As write(), for a frame that is packed into a transport stream already.
     int writeTS(AVFrameData& frame);

@@ -34,12 +34,12 @@ public:
     /// Makes no difference: it is TCP.
     void setTransferProtocol(int /*protocol*/) {}
 
-    /// -505 when it is open.
+    /// -505 (Busy) when it is open.
     int open();
     void close();
 
-    /// -7 for a frame that isn't said to be sound of that encode type. A frame that finds no room on the connection is
-    /// passed over, since sound can't wait.
+    /// -7 (WrongFormat) for a frame that isn't said to be sound of that encode type. A frame that finds no room on the
+    /// connection is passed over, since sound can't wait.
     int write(AVFrameData& frame);
 
 private:

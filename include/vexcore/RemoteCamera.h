@@ -12,10 +12,11 @@ class AudioInfo;
 class VideoInfo;
 
 /// A camera that knows only one stream, live: it also takes settings for its encoder, and keeps them while the stream
-/// runs. Whoever wants frames reads them in a loop; each read waits half a second at most and gives -213 when there was
-/// no frame to hand out: read again. Any other code ends the stream.
+/// runs. Whoever wants frames reads them in a loop; each read waits half a second at most and gives -213
+/// (NothingReceived) when there was no frame to hand out: read again. Any other code ends the stream.
 ///
-/// One thread reads at a time, others may steer the camera meanwhile. Any may close it; whoever reads then gets -503.
+/// One thread reads at a time, others may steer the camera meanwhile. Any may close it; whoever reads then gets -503
+/// (NotOpen).
 class VEXCORE_API RemoteCamera {
 public:
     RemoteCamera();
@@ -37,13 +38,14 @@ public:
     void setDefaultQuality(int quality);
     void setDefaultIFrameInterval(int interval);
 
-    /// -8 without a camera, -505 when it is open, -217 for a protocol that isn't there.
+    /// -8 (InvalidParameter) without a camera, -505 (Busy) when it is open, -217 (UnknownProtocol) for a protocol that
+    /// isn't there.
     int open();
     void close();
 
-    /// One frame, copied into the frame's own buffer; -2 when that is too small. The first one is a key frame.
+    /// One frame, copied into the frame's own buffer; -2 (NoRoom) when that is too small. The first one is a key frame.
     int read(AVFrameData& frame);
-    /// A piece of the transport stream that the camera sends; -6 from cameras that send none.
+    /// A piece of the transport stream that the camera sends; -6 (WrongEnvironment) from cameras that send none.
     int readTS(AVFrameData& frame);
 
     int startAudio();

@@ -10,12 +10,13 @@ namespace vexcore {
 class AVFrameData;
 
 /// One stream of a camera, live. Whoever wants frames reads them in a loop; each read waits half a second at most and
-/// gives -213 when there was no frame to hand out: read again. So it is with -6, for a picture that a stream of the
-/// wanted form can't hold. Any other code ends the stream: close it, and open it anew.
+/// gives -213 (NothingReceived) when there was no frame to hand out: read again. So it is with -6 (WrongEnvironment),
+/// for a picture that a stream of the wanted form can't hold. Any other code ends the stream: close it, and open it
+/// anew.
 ///
-/// One thread reads at a time, others may steer the camera meanwhile. Any may close it; whoever reads then gets -503.
-/// The reads whose names end in Ex lend their bytes, until the next read; the others copy them into the frame's own
-/// buffer and give -2 when it is too small.
+/// One thread reads at a time, others may steer the camera meanwhile. Any may close it; whoever reads then gets -503
+/// (NotOpen). The reads whose names end in Ex lend their bytes, until the next read; the others copy them into the
+/// frame's own buffer and give -2 (NoRoom) when it is too small.
 class VEXCORE_API RemoteCamera2 {
 public:
     RemoteCamera2();
@@ -37,7 +38,7 @@ public:
     void setMulticastFlag(bool on);
     bool getMulticastFlag() const;
 
-    /// -8 without a camera or a stream, -505 when it is open.
+    /// -8 (InvalidParameter) without a camera or a stream, -505 (Busy) when it is open.
     int open();
     void close();
 
@@ -47,7 +48,7 @@ public:
     /// empty.
     ///
     /// Whoever waits on the socket himself reads with (true, true) first, or never sees what has come, and then with
-    /// (true, false) until -213.
+    /// (true, false) until -213 (NothingReceived).
     int readEx(AVFrameData& frame, bool noWait, bool allowReceive);
     /// One frame as a piece of a transport stream: written one after another, the pieces are a file that players open.
     int readTS(AVFrameData& frame);

@@ -33,7 +33,7 @@ public:
 
     /// Connects anew whenever the stream breaks or doesn't come about: at once, then each second, or after up to a
     /// minute when the device refuses. So it does when nothing has come for 90 seconds and the stream isn't paused; the
-    /// message listener hears -213 then.
+    /// message listener hears -213 (NothingReceived) then.
     void setAutoConnectFlag(bool on);
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraId(int cameraId);
@@ -44,22 +44,22 @@ public:
     void setMulticastFlag(bool on);
     bool getMulticastFlag() const;
     /// 1 single frames, 2 a transport stream, 4 a program stream. Of pictures that such a stream can't hold, the
-    /// message listener hears -6 once, and none comes.
+    /// message listener hears -6 (WrongEnvironment) once, and none comes.
     void setStreamFormat(int format);
     void setAVDataListener(IAVDataListener* listener);
     void setMessageListener(IMessageListener* listener);
 
-    /// Starts the thread; the message listener hears how it goes. -11 while it runs. Within a listener's call it still
-    /// does after close(), so open it anew from elsewhere.
+    /// Starts the thread; the message listener hears how it goes. -11 (RunsAlready) while it runs. Within a listener's
+    /// call it still does after close(), so open it anew from elsewhere.
     int open();
     void close();
 
-    // Of the running stream; -503 until the message listener has heard 0.
+    // Of the running stream; -503 (NotOpen) until the message listener has heard 0.
     int pause();
     int resume();
     int keepAlive();
-    /// -503 until the camera is connected, so not right after open(): the message listener hears 0 then. When it
-    /// connects again, pictures don't wait for the sound.
+    /// -503 (NotOpen) until the camera is connected, so not right after open(): the message listener hears 0 then. When
+    /// it connects again, pictures don't wait for the sound.
     int startAudio();
     int stopAudio();
     int setCurrentStreamId(int streamId);

@@ -22,12 +22,12 @@ public:
     void setDeviceInfo(const DeviceInfoEx& device);
     void setWindowID(int windowId);
 
-    /// -8 without a window, -505 when it is open.
+    /// -8 (InvalidParameter) without a window, -505 (Busy) when it is open.
     int open();
     void close();
 
-    /// 0, or 1 when the decoder goes on after a pause and needs a key frame; -3 when it isn't open, -1 when its
-    /// connection has ended.
+    /// 0, or 1 when the decoder goes on after a pause and needs a key frame; -3 (InvalidHandle) when it isn't open, -1
+    /// when its connection has ended.
     int decode(AVFrameData& frame);
 
 private:

@@ -14,7 +14,8 @@ public:
     explicit RemoteDeviceConfigure(const DeviceInfo& device) : RemoteObject(device) {}
     explicit RemoteDeviceConfigure(const DeviceInfoEx& device) : RemoteObject(device) {}
 
-    /// -4 for an empty document, -8 for one that names no such command; neither is sent.
+    /// -4 (NullPointer) for an empty document, -8 (InvalidParameter) for one that names no such command; neither is
+    /// sent.
     int setDeviceConfigure(const std::string& document);
     int getDeviceConfigure(const std::string& question, std::string& answer);
 };

@@ -275,7 +275,7 @@ public:
     int getNVRDeviceAbility(NVRDeviceAbility& ability);
     int setMonitorParam(const MonitorParam& param);
     int getMonitorParamList(std::vector<MonitorParam>& params);
-    /// -404 when there is no such monitor.
+    /// -404 (DamagedCommandBody) when there is no such monitor.
     int getMonitorParam(int monitor, MonitorParam& param);
     int setShareLiveVideoLayoutList(const std::vector<LiveVideoLayout>& layouts);
     int getShareLiveVideoLayoutList(std::vector<LiveVideoLayout>& layouts);

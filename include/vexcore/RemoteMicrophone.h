@@ -11,10 +11,11 @@ class AVFrameData;
 class AudioInfo;
 
 /// What a device whose cameras know only one stream hears through its microphone, live. Each read waits half a second
-/// at most and gives -213 when there was nothing to hand out: read again. Any other code ends the stream.
+/// at most and gives -213 (NothingReceived) when there was nothing to hand out: read again. Any other code ends the
+/// stream.
 ///
-/// One thread reads at a time; any may close it, and whoever reads then gets -503. The reads copy into the frame's own
-/// buffer and give -2 when it is too small.
+/// One thread reads at a time; any may close it, and whoever reads then gets -503 (NotOpen). The reads copy into the
+/// frame's own buffer and give -2 (NoRoom) when it is too small.
 class VEXCORE_API RemoteMicrophone {
 public:
     RemoteMicrophone();
@@ -31,14 +32,15 @@ public:
     /// 2 TCP, which it is at first, 1 RTP.
     void setTransferProtocol(int protocol);
 
-    /// -8 without a camera, -505 when it is open, -217 for another protocol.
+    /// -8 (InvalidParameter) without a camera, -505 (Busy) when it is open, -217 (UnknownProtocol) for another
+    /// protocol.
     int open();
     void close();
 
     int read(AVFrameData& frame);
     /// As read(), as a piece of a transport stream.
     int readTS(AVFrameData& frame);
-    /// How the device codes its sound; -503 when it isn't open.
+    /// How the device codes its sound; -503 (NotOpen) when it isn't open.
     int getAudioInfo(AudioInfo& info);
 
 private:

@@ -9,11 +9,12 @@ namespace vexcore {
 
 class AVFrameData;
 
-/// What a device hears through its microphone, live. Each read waits half a second at most and gives -213 when there
-/// was nothing to hand out: read again. Any other code ends the stream.
+/// What a device hears through its microphone, live. Each read waits half a second at most and gives -213
+/// (NothingReceived) when there was nothing to hand out: read again. Any other code ends the stream.
 ///
-/// One thread reads at a time; any may close it, and whoever reads then gets -503. The reads whose names end in Ex lend
-/// their bytes, until the next read; the others copy them into the frame's own buffer and give -2 when it is too small.
+/// One thread reads at a time; any may close it, and whoever reads then gets -503 (NotOpen). The reads whose names end
+/// in Ex lend their bytes, until the next read; the others copy them into the frame's own buffer and give -2 (NoRoom)
+/// when it is too small.
 class VEXCORE_API RemoteMicrophone2 {
 public:
     RemoteMicrophone2();
@@ -30,7 +31,7 @@ public:
     /// Makes no difference: it is TCP.
     void setTransferProtocol(int /*protocol*/) {}
 
-    /// -8 without a camera, -505 when it is open.
+    /// -8 (InvalidParameter) without a camera, -505 (Busy) when it is open.
     int open();
     void close();
 

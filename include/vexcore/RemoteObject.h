@@ -17,12 +17,12 @@ class DeviceConnection;
 /// or a negative code, whose text ErrorInfoHelper knows.
 ///
 /// A copy and an object that borrows (setTransfer) use the connection of the one that opened it. When that one closes,
-/// or ends, it is closed for all, and their calls give -503. Any thread may close; whoever waits for the device then
-/// returns. An open object that is moved stays open in its new place.
+/// or ends, it is closed for all, and their calls give -503 (NotOpen). Any thread may close; whoever waits for the
+/// device then returns. An open object that is moved stays open in its new place.
 class VEXCORE_API RemoteObject {
 public:
-    /// Logs in, unless another object already has, and connects. -505 when it is open. It stays open when the device
-    /// restarts or the network breaks: once the device is back, the next call connects again.
+    /// Logs in, unless another object already has, and connects. -505 (Busy) when it is open. It stays open when the
+    /// device restarts or the network breaks: once the device is back, the next call connects again.
     int open();
     void close();
 

@@ -6,7 +6,7 @@
 namespace vexcore {
 
 /// Turns a camera whose unit hangs on a serial port of a device. Speeds go from 0 to 63. An address, an operation or a
-/// number that the unit's language can't say gives -8.
+/// number that the unit's language can't say gives -8 (InvalidParameter).
 class VEXCORE_API RemotePTZ : public PTZOperations {
 public:
     enum Protocol { PelcoD = 1, PelcoP = 2 };

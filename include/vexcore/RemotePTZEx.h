@@ -45,7 +45,8 @@ public:
     int getPostion(int& a, int& b, int& c, int& d);
     int setNorthPostion() { return send(50); }
 
-    /// What a frame of Pelco-D says. -4 without one, -8 for one that is damaged or asks for something unknown.
+    /// What a frame of Pelco-D says. -4 (NullPointer) without one, -8 (InvalidParameter) for one that is damaged or
+    /// asks for something unknown.
     int setPTZOperation(const char* frame, int length);
 
 private:

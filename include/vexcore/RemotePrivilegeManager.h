@@ -20,7 +20,7 @@ public:
     RemotePrivilegeManager& operator=(const RemotePrivilegeManager&) = delete;
 
     int getPrivilegeUserList(std::vector<PrivilegeUser>& users);
-    /// -16 for a user that the device doesn't have.
+    /// -16 (NotFound) for a user that the device doesn't have.
     int getPassword(const char* userName, std::string& password);
 };
 

@@ -17,7 +17,7 @@ public:
 
     /// After open(). The mode is the device's own.
     int openCOM(int port, int mode);
-    /// -8 without data or without a port that is open.
+    /// -8 (InvalidParameter) without data or without a port that is open.
     int write(const char* data, int length);
     int closeCOM();
 

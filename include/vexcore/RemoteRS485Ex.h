@@ -9,7 +9,7 @@
 namespace vexcore {
 
 /// A serial port of a device, over a connection of its own. One thread uses it at a time; any may close it, and whoever
-/// waits there gets -503.
+/// waits there gets -503 (NotOpen).
 class VEXCORE_API RemoteRS485Ex {
 public:
     RemoteRS485Ex();
@@ -22,13 +22,13 @@ public:
     void setDeviceInfo(const DeviceInfoEx& device);
     void setRS485Device(const RS485Device& port);
 
-    /// Sets the port as the record says. -505 when it is open.
+    /// Sets the port as the record says. -505 (Busy) when it is open.
     int open();
     void close();
 
     int write(const char* data, int length);
-    /// How many bytes came; 0 when there were none, -213 when the device doesn't answer. What it says later belongs to
-    /// the next read.
+    /// How many bytes came; 0 when there were none, -213 (NothingReceived) when the device doesn't answer. What it says
+    /// later belongs to the next read.
     int read(char* buffer, int length);
 
 private:

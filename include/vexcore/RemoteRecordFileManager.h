@@ -20,7 +20,7 @@ class TimeStruct;
 /// Finds, locks and deletes the recordings on a device.
 class VEXCORE_API RemoteRecordFileManager : public virtual RemoteObject {
 public:
-    // What isn't open gives -4 here; as a part of a larger object, what that one gives.
+    // What isn't open gives -4 (NullPointer) here; as a part of a larger object, what that one gives.
     RemoteRecordFileManager() : RemoteObject(DeviceInfoEx(), Result::NullPointer) {}
     explicit RemoteRecordFileManager(const DeviceInfo& device) : RemoteObject(device, Result::NullPointer) {}
     explicit RemoteRecordFileManager(const DeviceInfoEx& device) : RemoteObject(device, Result::NullPointer) {}
@@ -36,7 +36,7 @@ public:
     int getRecordSummaryInfo(int camera, RecordSummaryInfo& info);
     /// Locked recordings aren't overwritten. The record's lock flag says whether to lock or to unlock.
     int LockRecord(const RecordInfo& record);
-    /// Names have at most 512 bytes; a longer one gives -10 and deletes nothing.
+    /// Names have at most 512 bytes; a longer one gives -10 (WrongLength) and deletes nothing.
     int deleteRecordFile(const char* name);
 
     // What the device has put on an FTP server.

@@ -21,7 +21,8 @@ public:
     void setDeviceInfo(const DeviceInfo& device) { setDeivceInfo(device); }
     void setDeviceInfo(const DeviceInfoEx& device) { setDeivceInfo(device); }
 
-    /// -4 when it isn't open. A device that answers with an empty picture is asked again until the time is over.
+    /// -4 (NullPointer) when it isn't open. A device that answers with an empty picture is asked again until the time
+    /// is over.
     int getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData& picture);
     /// For devices that say first whether they can: their refusal is the result.
     int getSnapshotPictureV2(const RemoteSnapshotParam& wanted, AVData& picture);

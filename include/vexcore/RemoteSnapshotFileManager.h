@@ -16,7 +16,7 @@ class SnapshotStatus;
 /// Finds and deletes the pictures that a device has stored.
 class VEXCORE_API RemoteSnapshotFileManager : public virtual RemoteObject {
 public:
-    // What isn't open gives -4 here; as a part of a larger object, what that one gives.
+    // What isn't open gives -4 (NullPointer) here; as a part of a larger object, what that one gives.
     RemoteSnapshotFileManager() : RemoteObject(DeviceInfoEx(), Result::NullPointer) {}
     explicit RemoteSnapshotFileManager(const DeviceInfo& device) : RemoteObject(device, Result::NullPointer) {}
     explicit RemoteSnapshotFileManager(const DeviceInfoEx& device) : RemoteObject(device, Result::NullPointer) {}

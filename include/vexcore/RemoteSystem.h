@@ -53,7 +53,7 @@ public:
     int getDeviceTime(std::uint16_t& year, std::uint16_t& month, std::uint16_t& day, std::uint16_t& hour,
                       std::uint16_t& minute, std::uint16_t& second);
 
-    // These refuse with -8 what no device takes, and don't ask it: intervals are 10 to 86400 s.
+    // These refuse with -8 (InvalidParameter) what no device takes, and don't ask it: intervals are 10 to 86400 s.
     int setDiskAlarmParamV2(const DiskAlarmParamV2& param);
     int setNetworkAlarmParam(const NetworkAlarmParam& param);
     int setIPFilterParam(const IPFilterParam& param);

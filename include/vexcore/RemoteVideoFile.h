@@ -11,8 +11,8 @@ namespace vexcore {
 class RecordInfo;
 
 /// A recorded file on a device, read over a connection of its own. Results are a number of bytes, 0, or a negative
-/// code: -503 when it isn't open. One thread uses it at a time; any may close it, and whoever waits for the device
-/// returns.
+/// code: -503 (NotOpen) when it isn't open. One thread uses it at a time; any may close it, and whoever waits for the
+/// device returns.
 class VEXCORE_API RemoteVideoFile {
 public:
     RemoteVideoFile();
@@ -24,7 +24,7 @@ public:
 
     void setDeviceInfo(const DeviceInfo& device);
     void setDeviceInfo(const DeviceInfoEx& device);
-    /// 2, TCP, which it is at first; with another, open() gives -217.
+    /// 2, TCP, which it is at first; with another, open() gives -217 (UnknownProtocol).
     void setTransferProtocol(int protocol);
 
     /// Closes the one before. The name has at most 504 bytes.
@@ -39,8 +39,8 @@ public:
     int read(char* buffer, unsigned size);
     /// As read(), in another way that is less work for the device.
     int readEx(char* buffer, unsigned size);
-    /// From the begin (0), the present place (1) or the end (2). -8 for a place that the protocol can't name: it counts
-    /// in 32 bits.
+    /// From the begin (0), the present place (1) or the end (2). -8 (InvalidParameter) for a place that the protocol
+    /// can't name: it counts in 32 bits.
     int seek(std::int64_t offset, unsigned char origin);
     int ftell(std::int64_t& position);
     int getLength(std::int64_t& length) const;

@@ -11,10 +11,10 @@ class AVFrameData;
 class RecordInfo;
 class TimeStruct;
 
-/// A recording on a device, played frame by frame in both directions. Results are 0 or a negative code: -4 when it
-/// isn't open, -107 when there is no such frame, -2 when the frame's own buffer is too small for it (recallRead() then
-/// goes back). Each frame carries the camera of the recording. Any thread may call, and close ends what others wait
-/// for.
+/// A recording on a device, played frame by frame in both directions. Results are 0 or a negative code: -4
+/// (NullPointer) when it isn't open, -107 (EndOfFile) when there is no such frame, -2 (NoRoom) when the frame's own
+/// buffer is too small for it (recallRead() then goes back). Each frame carries the camera of the recording. Any thread
+/// may call, and close ends what others wait for.
 class VEXCORE_API RemoteVideoFileV2 {
 public:
     RemoteVideoFileV2();
@@ -43,7 +43,8 @@ public:
     /// Goes back to where the last call began. False when it can't.
     bool recallRead();
 
-    // Frames as pieces of a transport stream. -6 for a picture that it can't hold; so for the next ones.
+    // Frames as pieces of a transport stream. -6 (WrongEnvironment) for a picture that it can't hold; so for the next
+    // ones.
     int readNextFrameTS(AVFrameData& frame);
     int readNextVideoFrameTS(AVFrameData& frame);
     int readPreviousVideoIFrameTS(AVFrameData& frame);

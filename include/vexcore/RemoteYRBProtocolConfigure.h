@@ -10,8 +10,8 @@ class CWMPParam;
 class Ruzo3RParam;
 class Viss2XParam;
 
-/// How a device registers with other makers' platforms. It keeps that in a file of its own; -513 when there is none
-/// yet, and -502 when it is damaged, which nothing changes then.
+/// How a device registers with other makers' platforms. It keeps that in a file of its own; -513 (NotConfigured) when
+/// there is none yet, and -502 (DeviceFailed) when it is damaged, which nothing changes then.
 class VEXCORE_API RemoteYRBProtocolConfigure {
 public:
     RemoteYRBProtocolConfigure() = default;
