@@ -8,7 +8,8 @@
 
 namespace vexcore {
 
-/// Plays a recording, also while it is being made. It is a RecordRetriever for applications that need no more.
+/// Plays a recording, also while it is being made. It is a RecordRetriever for applications that need no more. Times
+/// are seconds on the recorder's clock on the wall, counted as if that were UTC; time(nullptr) is another hour.
 class VEXCORE_API CMSRecordRetriever {
 public:
     CMSRecordRetriever() = default;
