@@ -16,6 +16,7 @@ AddressSweep::AddressSweep(ProbeSockets::Question question, ProbeSockets::Answer
 void AddressSweep::prepare(const Plan& plan) {
     plan_ = plan;
     probed_ = 0;
+    hasAsked_ = false;
     addresses_ = plan.ranges.countAddresses();
     const std::lock_guard guard(mutex_);
     probes_.emplace(plan.devicePort, question_, answer_);
@@ -43,7 +44,7 @@ bool AddressSweep::askAll(Pace pace) {
     bool sent = false;
     for (const auto& range : plan_.ranges.getRanges()) {
         for (std::uint64_t address = range.first; address <= range.last; ++address) {
-            if (probes_->send(std::uint32_t(address))) sent = true;
+            if (probes_->send(std::uint32_t(address))) hasAsked_ = sent = true;
             if (++probed_ % pace.probes != 0) continue;
             if (!probes_->collect(sent ? pace.pauseMs : 0)) return false;
             sent = false;

@@ -34,6 +34,8 @@ public:
     /// ask.
     std::uint64_t getProbedCount() const { return probed_; }
     std::uint64_t getAddressCount() const { return addresses_; }
+    /// Whether any question could leave this computer. Without an address of its own none can.
+    bool hasAsked() const { return hasAsked_; }
 
 private:
     /// How fast probes leave: a pause after so many.
@@ -53,6 +55,7 @@ private:
     std::optional<ProbeSockets> probes_;
     std::atomic<std::uint64_t> probed_{0};
     std::atomic<std::uint64_t> addresses_{0};
+    std::atomic<bool> hasAsked_{false};
 };
 
 }  // namespace quenor

@@ -9,10 +9,13 @@
 namespace quenor {
 namespace {
 
-/// The text in UTF-8, without a byte-order mark.
+/// The text in UTF-8, without a byte-order mark. What Windows calls Unicode begins with one, and is UTF-16.
 std::string toUtf8(const std::string& bytes) {
-    std::u32string characters = decodeText("UTF-8", bytes);
-    if (characters.find(U'\uFFFD') != std::u32string::npos) characters = decodeText("CP936", bytes);
+    const char* const wide = bytes.starts_with("\xFF\xFE")   ? "UTF-16LE"
+                             : bytes.starts_with("\xFE\xFF") ? "UTF-16BE"
+                                                             : nullptr;
+    std::u32string characters = decodeText(wide ? wide : "UTF-8", bytes);
+    if (!wide && characters.find(U'\uFFFD') != std::u32string::npos) characters = decodeText("CP936", bytes);
     if (characters.starts_with(U'\uFEFF')) characters.erase(0, 1);
     return encodeText("UTF-8", characters);
 }

@@ -124,7 +124,11 @@ void ActiveSearch2::setSearching(bool searching) {
 }
 
 void ActiveSearch2::showProgress() {
-    if (!searcher_.isRunning()) return stop();
+    if (!searcher_.isRunning()) {
+        stop();
+        if (!searcher_.hasAsked()) emit startFailed();
+        return;
+    }
     buttons_->setProgress(double(searcher_.getProbedCount()) / double(searcher_.getAddressCount()));
 }
 

@@ -189,7 +189,7 @@ void COstrevoDlg::showDeviceNetwork(const Outcome& outcome) {
 }
 
 void COstrevoDlg::motify() {
-    if (pane_->getDevice().found.getDeviceId().empty()) return showMessage(this, text("msg_NoDevice"));
+    if (pane_->getDevice().found.getIp().empty()) return showMessage(this, text("msg_NoDevice"));
     if (!pane_->validateDetailFields()) return;
     const QStringList doubts = findDoubts();
     if (doubts.isEmpty()) return change();
@@ -228,7 +228,8 @@ void COstrevoDlg::showChange(const Outcome& outcome) {
     if (outcome.hint == "msg_NotConfirmed") return showFailure(text(outcome.hint));
     if (outcome.result != 0) return showFailure(text("msg_motifyFail") + ' ' + explain(outcome.hint, outcome.result));
     const FoundDeviceInfo &before = pane_->getDevice().found, &now = outcome.device.found;
-    if (outcome.overSession) devices_->updateRow(now);
+    // Changed through the group, a device announces itself there, but that is heard only by a search of the group.
+    if (outcome.overSession || tabs_->currentWidget() == active_) devices_->updateRow(now);
     if (before.getDeviceId() == now.getDeviceId()) {  // the list may have been cleared meanwhile
         devices_->rememberMove(before, now.getIp());
         pane_->showDevice(outcome.device);

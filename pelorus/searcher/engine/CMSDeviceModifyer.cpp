@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Results.h"
+#include "base/text/Strings.h"
 #include "pelorus/controller/Exchange.h"
 #include "pelorus/controller/FieldProtection.h"
 #include "pelorus/controller/SDKCommandParser.h"
@@ -26,6 +27,7 @@ constexpr int longestMs = 4 * silenceMs;  // others may go on talking
 
 int CMSDeviceModifyer::setHostNetwork(quenor::IPVersion version, const HostNetwork& wanted, const User& account,
                                       const DeviceId& device) {
+    wasSent_ = false;
     const auto login = enciphered(account);
     if (!login) return quenor::Result::CannotEncipher;
     BodyList body;
@@ -40,7 +42,8 @@ int CMSDeviceModifyer::setHostNetwork(quenor::IPVersion version, const HostNetwo
         return quenor::Result::CannotMakePacket;
     GroupSockets& sockets = version == quenor::IPVersion::v6 ? ipv6_ : ipv4_;
     int result = sendHostNetworkCommand(sockets, packet);
-    if (result == 0) result = recvResponeCommand(sockets, sequence);
+    wasSent_ = result == 0;
+    if (wasSent_) result = recvResponeCommand(sockets, sequence, device);
     sockets.useAdapters({});
     return result;
 }
@@ -61,7 +64,7 @@ int CMSDeviceModifyer::sendHostNetworkCommand(GroupSockets& sockets, const std::
 
 // Searches use the same port, so much may come that is no answer to this command. And every device hears it: one that
 // isn't meant may refuse it a moment before the right one obeys, so a refusal counts only when nobody does.
-int CMSDeviceModifyer::recvResponeCommand(GroupSockets& sockets, std::uint16_t sequence) {
+int CMSDeviceModifyer::recvResponeCommand(GroupSockets& sockets, std::uint16_t sequence, const DeviceId& device) {
     const quenor::PollDeadline end(longestMs);
     int failure = quenor::Result::NothingReceived;
     std::optional<int> answer;  // 0 once somebody has obeyed
@@ -71,25 +74,30 @@ int CMSDeviceModifyer::recvResponeCommand(GroupSockets& sockets, std::uint16_t s
         bool heard = false;
         sockets.receive(std::min(silenceMs, left()), [&](const GroupSockets::Datagram& datagram) {
             heard = true;
-            const auto result = readResponse(datagram.bytes, sequence, failure);
-            if (result && answer != 0) answer = result;
+            const auto response = readResponse(datagram.bytes, sequence, device, failure);
+            if (!response || answer == 0) return;
+            if (response->code == 0 || response->isNamed) answer = response->code;
+            if (!endAfterRefusal) endAfterRefusal.emplace(silenceMs);
         });
         if (answer == 0 || !heard) break;
-        if (answer && !endAfterRefusal) endAfterRefusal.emplace(silenceMs);
     }
     return answer.value_or(failure);
 }
 
-/// What the device has answered; nothing, but a reason, when this is something else.
-std::optional<int> CMSDeviceModifyer::readResponse(const std::string& datagram, std::uint16_t sequence, int& failure) {
+/// What somebody has answered who may be the device; nothing, but a reason, when this is something else.
+std::optional<CMSDeviceModifyer::Response> CMSDeviceModifyer::readResponse(const std::string& datagram,
+                                                                           std::uint16_t sequence,
+                                                                           const DeviceId& device, int& failure) {
     SDKCommandHeadInfo head;
     BodyList messages;
     failure = quenor::Result::DamagedPacket;
     if (!SDKCommandParser::parseCommand(datagram, head, messages)) return std::nullopt;
     failure = quenor::Result::UnexpectedResponse;
     if (head.commandId != changeAnswer || head.sessionId != 0 || head.sequence != sequence) return std::nullopt;
+    const auto* id = findDomain<DeviceId>(messages);
+    if (id && !quenor::equalsIgnoreCase(id->getId(), device.getId())) return std::nullopt;
     const auto* result = findDomain<EtResult>(messages);
-    return result ? result->getCode() : 0;
+    return Response{result ? result->getCode() : 0, id != nullptr};
 }
 
 }  // namespace pelorus

@@ -16,10 +16,14 @@ namespace pelorus {
 /// from here: every device behind every adapter hears the command, and the one that it names obeys.
 class CMSDeviceModifyer {
 public:
-    /// 0 when the device has confirmed the change, a device's own code when all that came were refusals, -213 when
-    /// nobody has answered, -663 without a cipher key. The IP version is that of the group.
+    /// 0 when the device has confirmed the change, its own code when it has refused, -213 or -501 without a word from
+    /// it, -663 without a cipher key. A refusal that names no device may be anybody's: all of them hear the command.
+    /// The IP version is that of the group.
     int setHostNetwork(quenor::IPVersion version, const HostNetwork& wanted, const User& account,
                        const DeviceId& device);
+
+    /// Whether the last call has told the group anything. The device may have obeyed then, whatever the result.
+    bool wasSent() const { return wasSent_; }
 
     /// Ends the call at once, from any thread, and every later one.
     void interrupt();
@@ -32,12 +36,18 @@ private:
     }
 
     int sendHostNetworkCommand(quenor::GroupSockets& sockets, const std::string& packet);
-    int recvResponeCommand(quenor::GroupSockets& sockets, std::uint16_t sequence);
-    std::optional<int> readResponse(const std::string& datagram, std::uint16_t sequence, int& failure);
+    struct Response {
+        int code;
+        bool isNamed;  ///< it says that it comes from the device that is meant
+    };
+    int recvResponeCommand(quenor::GroupSockets& sockets, std::uint16_t sequence, const DeviceId& device);
+    std::optional<Response> readResponse(const std::string& datagram, std::uint16_t sequence, const DeviceId& device,
+                                         int& failure);
 
     quenor::GroupSockets ipv4_ = groupSockets(quenor::IPVersion::v4);
     quenor::GroupSockets ipv6_ = groupSockets(quenor::IPVersion::v6);
     std::atomic<bool> interrupted_{false};
+    bool wasSent_ = false;
 };
 
 }  // namespace pelorus

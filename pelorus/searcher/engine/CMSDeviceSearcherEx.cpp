@@ -85,5 +85,6 @@ void CMSDeviceSearcherEx::stop() { impl_->stop(); }
 bool CMSDeviceSearcherEx::isRunning() const { return impl_->running; }
 std::uint64_t CMSDeviceSearcherEx::getProbedCount() const { return impl_->sweep.getProbedCount(); }
 std::uint64_t CMSDeviceSearcherEx::getAddressCount() const { return impl_->sweep.getAddressCount(); }
+bool CMSDeviceSearcherEx::hasAsked() const { return impl_->sweep.hasAsked(); }
 
 }  // namespace pelorus

@@ -45,6 +45,8 @@ public:
     /// How many addresses the present search, or the last one, has asked, and how many it has to.
     std::uint64_t getProbedCount() const;
     std::uint64_t getAddressCount() const;
+    /// Whether any question could leave. Without an address of this computer's own none can.
+    bool hasAsked() const;
 
 private:
     const std::unique_ptr<CMSDeviceSearcherExImpl> impl_;

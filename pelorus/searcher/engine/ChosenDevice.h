@@ -13,7 +13,7 @@ namespace pelorus {
 /// choice and changes as a whole: a search that finds the device again, elsewhere or by its second network card,
 /// changes nothing here.
 struct ChosenDevice {
-    FoundDeviceInfo found = {};                 // without an id when none is chosen
+    FoundDeviceInfo found = {};                 // without an address when none is chosen
     std::optional<HostNetwork> network = {};    // of the card by which it was found; nothing while that is unknown
     std::set<std::string> cardAddresses = {};   // of all its cards
     std::string listedAddress = found.getIp();  // as the list had it then, whatever the device has taken since

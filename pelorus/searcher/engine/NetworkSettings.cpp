@@ -96,6 +96,7 @@ private:
     std::vector<HostNetwork> networks_;
     HostNetwork* network_ = nullptr;  // of the card by which the device was found
     bool wasSent_ = false;            // so that the result is the device's word about its new settings
+    bool hasAnswered_ = false;        // over a session, itself
 
     std::atomic<Step> step_{Step::idle};
     std::atomic<bool> cancelled_{false};
@@ -148,13 +149,13 @@ int NetworkSettings::Job::read() {
 }
 
 int NetworkSettings::Job::change() {
-    if (found_.getDeviceId().empty()) return quenor::Result::NotFound;
-    const int groupResult =
-        found_.getDeviceType() == sessionOnly ? quenor::Result::NothingReceived : changeThroughGroup();
+    // Who has no id can't be named in the group, where all would obey.
+    const bool hearsGroup = found_.getDeviceType() != sessionOnly && !found_.getDeviceId().empty();
+    const int groupResult = hearsGroup ? changeThroughGroup() : quenor::Result::NothingReceived;
     int result = groupResult == 0 || cancelled_ ? groupResult : changeOverSession();
-    // What the device has said through the group counts, unless it has said more over a session.
-    const bool hasSaidMore = !isNoAnswer(result) && (wasSent_ || isWrongLogin(result));
-    if (result != 0 && !isNoAnswer(groupResult) && (!hasSaidMore || isWrongLogin(groupResult))) {
+    // Told through the group, it may have left by now for its new address, and somebody else may answer at the old one.
+    const bool hasSpoken = hasAnswered_ && !isNoAnswer(result) && result != quenor::Result::NotFound;
+    if (result != 0 && modifyer_.wasSent() && !hasSpoken) {
         result = groupResult;
         wasSent_ = true;
     }
@@ -186,12 +187,14 @@ int NetworkSettings::Job::changeOverSession() {
 // New devices all have the same address, so another one may have answered.
 int NetworkSettings::Job::logIn() {
     step_ = Step::loggingIn;
+    hasAnswered_ = access_.isAlone;  // who refuses a login doesn't say who he is
     if (const int result = login_.open()) return result;
     DeviceSummaryInfo summary;
     const bool tells = login_.getDeviceSummaryInfo(summary) == 0 && !summary.getDeviceId().empty();
     // Some devices write their id in capitals here and in small letters there.
     const bool isRight =
         tells ? quenor::equalsIgnoreCase(summary.getDeviceId(), found_.getDeviceId()) : access_.isAlone;
+    hasAnswered_ = isRight;
     return isRight ? 0 : quenor::Result::InvalidDevice;
 }
 

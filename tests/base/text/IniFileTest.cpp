@@ -39,6 +39,14 @@ TEST_F(IniFileTest, FindsValuesWithoutRegardToLetterCase) {
 TEST_F(IniFileTest, ReadsBothCharacterSetsAndCutsBetweenCharacters) {
     EXPECT_EQ(read("\xEF\xBB\xBF[UI_1]\na=中文").getText("ui_1", "a"), "中文");
     EXPECT_EQ(read("[UI_1]\na=\xD6\xD0\xCE\xC4").getText("ui_1", "a"), "中文");
+    std::string little = "\xFF\xFE", big = "\xFE\xFF";  // as Windows saves "Unicode"
+    for (const char16_t unit : std::u16string_view(u"[UI_1]\r\na=中文\r\n")) {
+        const char low = static_cast<char>(unit), high = static_cast<char>(unit >> 8);
+        little += {low, high};
+        big += {high, low};
+    }
+    EXPECT_EQ(read(little).getText("ui_1", "a"), "中文");
+    EXPECT_EQ(read(big).getText("ui_1", "a"), "中文");
     std::string text;
     for (int i = 0; i < 300; ++i) text += "中";
     EXPECT_EQ(read("[UI_1]\na=" + text).getText("ui_1", "a"), text.substr(0, 255 * 3));

@@ -353,6 +353,26 @@ END)")) {
     EXPECT_TRUE(window.button("Add").isEnabled());
     EXPECT_EQ(window.devices().rowCount(), 2);
     EXPECT_EQ(window.row("B")[3], "10.1.0.190");
+
+    // This search doesn't hear that a device announces its new address.
+    window.type("Password:", "secret");
+    ASSERT_TRUE(window.readDevice("B"));
+    window.type("Device IP:", "10.1.0.195");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), success);
+    EXPECT_EQ(window.row("B")[3], "10.1.0.195");
+}
+
+TEST(COstrevoDlgTest, ARangeSearchFromWhichNoQuestionCanLeaveSaysSo) {
+    if (!isInDeviceNetwork("ip address flush dev cam0; ip address flush dev cam1")) return;
+    Window window;
+    window.widget().findChild<QTabWidget*>()->setCurrentIndex(1);
+    window.type("BeginIP", "10.1.0.120");
+    window.type("EndIP", "10.1.0.130");
+    window.press("Add");
+    window.press("Start");
+    EXPECT_TRUE(window.takeMessage().startsWith("The search can't start."));
+    EXPECT_TRUE(window.button("Start").isEnabled());
 }
 
 }  // namespace pelorus

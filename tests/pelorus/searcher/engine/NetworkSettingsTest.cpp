@@ -186,6 +186,31 @@ END)")) {
     EXPECT_FALSE(outcome.overSession);
 }
 
+TEST_F(NetworkSettingsTest, OnlyTheDevicesOwnWordIsAFailure) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "QUIET", "ip": "10.1.0.130", "script": ["32506 silent"]},
+             {"id": "NEIGHBOUR", "ip": "10.1.0.130", "password": "another", "script": ["32506 silent"]},
+             {"id": "NAMED", "ip": "192.168.88.5", "script": ["32506 result=-512 <DeviceId Id='NAMED'/>"]},
+             {"id": "UNNAMED", "ip": "192.168.88.6", "script": ["32506 result=-512"]},
+             {"id": "", "ip": "10.1.0.140"}]
+END)")) {
+        return;
+    }
+    search(5);
+    const Outcome quiet = change("QUIET", "10.1.0.131");
+    EXPECT_EQ(quiet.hint, "msg_NotConfirmed");
+    EXPECT_FALSE(quiet.wrongLogin) << "that is its neighbour's word";
+    const Outcome named = change("NAMED", "10.1.0.132");
+    EXPECT_EQ(named.hint, "msg_Refused");
+    EXPECT_EQ(named.result, -512);
+    EXPECT_EQ(change("UNNAMED", "10.1.0.133").hint, "msg_NotConfirmed");
+
+    const Outcome nameless = change("", "10.1.0.141");
+    EXPECT_EQ(nameless.result, 0) << nameless.hint;
+    EXPECT_TRUE(nameless.overSession) << "in the group nobody would know who is meant";
+}
+
 TEST_F(NetworkSettingsTest, ADeviceOfAnotherNetworkCanBeChangedThoughNotRead) {
     if (!isInDeviceNetwork(R"(
         devices 0 <<END
@@ -214,7 +239,7 @@ END)")) {
     search(4);
     EXPECT_EQ(read("LOCKED").hint, "msg_ReadWrongLogin");
     EXPECT_EQ(change("LOCKED", "10.1.0.131").hint, "msg_WrongLogin");
-    EXPECT_EQ(change("HIDDEN", "10.1.0.151").hint, "msg_WrongLogin") << "OTHER answers at its address";
+    EXPECT_EQ(change("HIDDEN", "10.1.0.151").hint, "msg_NotConfirmed") << "OTHER answers at its address";
 
     EXPECT_EQ(read("HIDDEN").hint, "msg_ReadAnotherDevice");
     EXPECT_EQ(read("ROUTED").hint, "msg_ReadFail");
