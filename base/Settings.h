@@ -64,7 +64,8 @@ struct VEXCORE_API Settings {
     bool tlsCheckPeer = true;
     /// On, nothing but the question whether it knows TLS is said to a device in the clear, and calls give -18
     /// (TlsNeeded). Off, a device that says it knows none is believed, unless the account has gone there over checked
-    /// TLS since the program began.
+    /// TLS since the program began. Sound, and pictures over RTP and multicast, travel in the clear all the same:
+    /// devices can't encipher them.
     bool tlsOnly = false;
     /// For old devices: TLS 1.0 and 1.1, short keys and SHA-1 too. Otherwise TLS 1.2 or newer.
     bool tlsOldDevices = false;

@@ -21,7 +21,10 @@ unsigned firstEthernetAdapter(IPVersion version) {
 }  // namespace
 
 bool QNSocket::joinMulticastGroup(const Endpoint& group, const std::string& interfaceAddress) {
-    const auto local = NetAddress::parse(interfaceAddress, 0, version_);
+    auto local = NetAddress::parse(interfaceAddress, 0, version_);
+    // The address names an adapter. A group may have the other IP version.
+    if (!local)
+        local = NetAddress::parse(interfaceAddress, 0, version_ == IPVersion::v4 ? IPVersion::v6 : IPVersion::v4);
     const unsigned adapter = local ? adapterWith(*local) : 0;
     return adapter != 0 && joinBy(adapter, group);
 }

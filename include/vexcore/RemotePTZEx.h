@@ -9,7 +9,7 @@ namespace vexcore {
 
 /// Turns a camera of a device that understands whole operations. Nobody waits for the device with a movement or a stop:
 /// they go out in turn, the oldest of more than five movements is dropped, and they give what was wrong when the device
-/// was last asked whether it is there. Any thread may call.
+/// was last asked whether it is there. After a break it has to be closed and opened again. Any thread may call.
 ///
 /// RemotePTZEx needs Settings::ptzChannelCommands.
 class VEXCORE_API RemotePTZEx : public PTZOperations {

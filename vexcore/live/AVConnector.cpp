@@ -94,7 +94,10 @@ int AVConnector::read(AVData& frame, bool noWait, bool, int timeoutMs) {
     AVPacketHead head;
     if (rtp_) {
         Bytes body;
-        if (const int result = rtp_->receive(head, body, timeoutMs)) return result;
+        if (const int result = rtp_->receive(head, body, timeoutMs)) {
+            return result == Result::NothingReceived && silence_.isForgotten() ? Result::ConnectionLost : result;
+        }
+        silence_.hear();
         if (const int result = readStreamFrame(head, body, frame)) return result;
     } else {
         const auto next = [&] { return nextStreamFrame(packets_, head, frame); };

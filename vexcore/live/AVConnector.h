@@ -9,6 +9,7 @@
 #include "vexcore/live/DataChannel.h"
 #include "vexcore/live/FrameSource.h"
 #include "vexcore/live/RtpChannel.h"
+#include "vexcore/live/SilenceWatch.h"
 #include "vexcore/live/TransferProtocol.h"
 #include "vexcore/media/MediaPacketReader.h"
 
@@ -47,6 +48,7 @@ private:
     const int cameraId_;
     DataChannel channel_;
     const std::unique_ptr<RtpChannel> rtp_;  // null for a stream over the connection
+    SilenceWatch silence_{channel_};         // the reading thread's alone
     MediaPacketReader packets_;              // the reading thread's alone
     int consumerId_ = 0;
     bool hasAudio_ = false;

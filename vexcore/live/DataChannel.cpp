@@ -34,6 +34,7 @@ int DataChannel::open(Kind kind, Wish wish, const std::function<int()>& begin) {
         return media_ ? connections_.use(*media_, begin) : begin();
     });
     if (media_) media_->setBrief(false);
+    sessionId_ = session_->getSessionId();
     {
         const std::lock_guard guard(mutex_);
         isOpen_ = result == 0 && !isClosed_;
@@ -76,6 +77,12 @@ void DataChannel::giveBack(std::span<DataChannel*> channels) {
     for (const DataChannel* channel : channels) {  // later than that, or the devices wouldn't know what is meant
         if (channel->media_) channel->media_->close();
     }
+}
+
+bool DataChannel::isForgotten(bool asks) {
+    const bool isLost = session_->getState() == SecuritySession::State::gone || session_->getSessionId() != sessionId_;
+    if (asks && !isLost) SecuritySessionManager::getInstance()->ask(*session_);
+    return isLost;
 }
 
 /// Who is asked over another connection may refuse only because this one has ended meanwhile.

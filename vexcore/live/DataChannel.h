@@ -42,6 +42,10 @@ public:
     /// Closes several, whose goodbyes together take no longer than one.
     static void close(std::span<DataChannel*> channels);
 
+    /// Whether the device has forgotten the login with which the channel was opened, as after a restart. Who asks it
+    /// doesn't wait; a later call knows.
+    bool isForgotten(bool asks);
+
     /// Says of a frame that it comes from this device.
     void nameSource(AVDescription& frame, int cameraId) const;
     /// By which address of this computer the device is reached; empty before anything was said to it.
@@ -112,6 +116,7 @@ private:
     const DeviceInfoEx device_;
     const int timeoutMs_;
     std::shared_ptr<SecuritySession> session_;
+    std::uint16_t sessionId_ = 0;  // when the channel was opened
     std::unique_ptr<DeviceConnection> media_;
     int id_ = -1;           // by which the device knows the connection
     bool isBrief_ = false;  // one of many alarm connections, which a single device mustn't hold up

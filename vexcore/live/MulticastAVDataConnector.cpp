@@ -35,6 +35,7 @@ int MulticastAVDataConnector::join() {
     constexpr int byGroup = -2;
     const int result = request(byGroup, group);
     lastOurs_ = quenor::Clock::steady();
+    silence_.hear();
     if (result != 0) return result;
     return group_.join(group, channel_.getLocalIp(), clockRate, quenor::toEndpoint(quenor::accessAddressOf(device_)));
 }
@@ -71,16 +72,19 @@ int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeout
     for (;;) {
         AVPacketHead head;
         Bytes body;
-        if (const int result = group_.receive(head, body, deadline.left())) return result;
+        if (const int result = group_.receive(head, body, deadline.left())) {
+            return result == Result::NothingReceived && silence_.isForgotten() ? Result::ConnectionLost : result;
+        }
         if (const int result = readStreamFrame(head, body, frame)) return result;
         const std::int64_t now = quenor::Clock::steady();
         if (isOurs(head, frame)) {
             lastOurs_ = now;
+            silence_.hear();
             group_.keepSender();
             channel_.nameSource(frame, cameraId_);
             return 0;
         }
-        if (now - lastOurs_ > longestSilence) return Result::ConnectionLost;
+        if (now - lastOurs_ > longestSilence || silence_.isForgotten()) return Result::ConnectionLost;
     }
 }
 

@@ -7,6 +7,7 @@
 #include "vexcore/Results.h"
 #include "vexcore/live/AVDataConnector.h"
 #include "vexcore/live/RtpChannel.h"
+#include "vexcore/live/SilenceWatch.h"
 
 namespace vexcore {
 
@@ -33,7 +34,8 @@ private:
 
     const DeviceInfoEx device_;
     RtpChannel group_;
-    std::int64_t lastOurs_ = 0;  // when a frame came; the reading thread's alone
+    std::int64_t lastOurs_ = 0;  // when a frame came; the reading thread's alone, as is the next one
+    SilenceWatch silence_{channel_};
 
     std::mutex keeping_;  // a turn to end the thread
     std::atomic<bool> isClosed_{false};

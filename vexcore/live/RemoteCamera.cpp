@@ -27,6 +27,7 @@ struct RemoteCamera::State {
     Opened<AVConnector> stream;
     std::atomic<bool> sendsTS{true};
     std::atomic<int> frameRateOfTS{0};
+    std::atomic<int> bitRate{0};  // as the last picture told it
 
     // Reads take turns, and so do commands; close() needs no turn.
     std::mutex steering;
@@ -107,6 +108,7 @@ int RemoteCamera::State::read(AVFrameData& out, bool asTransportStream, bool cop
     }
     if (frame.getStreamFormat() != AVData::ElementaryStream) return Result::NothingReceived;
     if (frame.isVideo()) frameRateOfTS = frame.getFrameRate();
+    if (frame.isVideo() && frame.getBitRate() != 0) bitRate = static_cast<int>(frame.getBitRate());
     if (!hasWantedFormat(frame) || !reader.lets(frame)) return Result::NothingReceived;
     return asTransportStream ? Result::WrongEnvironment : reader.give(frame, out, way);
 }
@@ -164,6 +166,7 @@ int RemoteCamera::open() {
         const std::lock_guard guard(state.mutex);
         return std::make_shared<AVConnector>(state.device, state.cameraId, state.wanted, state.protocol);
     };
+    state.bitRate = 0;
     return state.stream.open(make, [&](AVConnector& stream) {
         const int result = stream.open(state.stream.getWish());
         const int format = stream.getQuality().getImageFormatId();
@@ -218,14 +221,17 @@ int RemoteCamera::setCurrentImageFormatId(int id) {
 }
 int RemoteCamera::getCurrentImageFormatId(int& id) { return state_->tell(&VideoEncodeQuality::getImageFormatId, id); }
 int RemoteCamera::setCurrentConfirmBitRate(int type, int rate) {
-    return state_->change([=](VideoEncodeQuality& quality) {
+    const int result = state_->change([=](VideoEncodeQuality& quality) {
         quality.setBitRateType(type);
         quality.setBitRate(rate);
     });
+    if (result == 0) state_->bitRate = 0;  // until the next picture
+    return result;
 }
 int RemoteCamera::getCurrentConfirmBitRate(int& type, int& rate) {
     const int result = state_->tell(&VideoEncodeQuality::getBitRateType, type);
-    return result == 0 ? state_->tell(&VideoEncodeQuality::getBitRate, rate) : result;
+    if (result != 0 || (rate = state_->bitRate) != 0) return result;
+    return state_->tell(&VideoEncodeQuality::getBitRate, rate);
 }
 int RemoteCamera::setCurrentQuant(int quant) {
     return state_->changeNow([=](VideoEncodeQuality& quality) { quality.setQuant(quant); });

@@ -57,9 +57,15 @@ int makeHole(quenor::QNSocket& socket, int command, quenor::Endpoint& device) {
 }  // namespace
 
 quenor::Endpoint findMediaPlace(const DeviceInfoEx& device, const quenor::Endpoint& told) {
-    if (!told.address.empty() && !device.getRouterMappingEnableFlag()) return told;
+    const bool isTold = !told.address.empty() && !device.getRouterMappingEnableFlag();
+    const bool lacksZone = told.address.starts_with("fe80") && told.address.find('%') == std::string::npos;
+    if (isTold && !lacksZone) return told;
     const auto access = quenor::toEndpoint(quenor::accessAddressOf(device));
-    return {access.address, told.port, access.version};
+    if (!isTold) return {access.address, told.port, access.version};
+    // Which adapter leads to an address of the link alone, only this side knows: the one by which the device is
+    // reached.
+    const std::size_t zone = std::min(access.address.find('%'), access.address.size());
+    return {told.address + access.address.substr(zone), told.port, told.version};
 }
 
 quenor::RtpSockets* RtpChannel::makeSockets(quenor::IPVersion version) {

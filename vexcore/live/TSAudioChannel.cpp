@@ -37,7 +37,7 @@ int TSAudioChannel::request() {
         return channel_.media()->tell(channel_.writeAcknowledgement(commands.answer));
     channel_.media()->close();  // it was only for the question
     const quenor::Endpoint media{answer.getIP(), answer.getPort(), quenor::ipVersionOf(answer.getIPProtoVer())};
-    return rtp_.open(findMediaPlace(device_, media), clockRate);
+    return rtp_.open(findMediaPlace(device_, media), clockRate) == 0 ? 0 : rtp_.endedBy(Result::CannotMakeSocket);
 }
 
 }  // namespace vexcore

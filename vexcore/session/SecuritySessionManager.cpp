@@ -244,6 +244,13 @@ int SecuritySessionManager::keepAlive(std::int64_t quietTime) {
     return 0;
 }
 
+void SecuritySessionManager::ask(const SecuritySession& session) {
+    const std::lock_guard guard(mutex_);
+    const EntryPointer entry = find(session);
+    if (!entry || entry->isTold) return;
+    entry->isTold = commands_.start("KeepAlive", [this, entry] { tellAlive(entry); });
+}
+
 /// Or that the last one has left it, when the device hasn't heard that; or forgets it, when there is nothing to tell.
 void SecuritySessionManager::tellAlive(const EntryPointer& entry) {
     const bool wasSound = entry->session->getState() == SecuritySession::State::sound;

@@ -59,6 +59,9 @@ public:
     /// with either. Unless the device has said so, both may be right.
     void changePassword(const SecuritySession& login, const std::string& password, bool isSure);
 
+    /// Asks the device behind the caller's back whether the login still holds; its state tells.
+    void ask(const SecuritySession& session);
+
     /// The device has given a session id to this login, so no other one has it any more.
     void takeFromOthers(const SecuritySession& owner, std::uint16_t sessionId);
 

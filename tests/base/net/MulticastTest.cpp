@@ -47,6 +47,17 @@ TEST_P(MulticastTest, EachAdapterHasItsOwnMember) {
     EXPECT_EQ(bystander.recvFrom(data, sizeof data, nullptr, 0), QNSocket::timedOut);
 }
 
+TEST(MulticastRouteTest, AnAddressOfTheOtherVersionNamesItsAdapterToo) {
+    if (!isInNamespace(twoAdapters)) return;
+    const Endpoint group{"ff12::1", 31001, IPVersion::v6};
+    QNSocket receiver(IPVersion::v6, SocketType::datagram), sender(IPVersion::v6, SocketType::datagram);
+    ASSERT_TRUE(receiver.open() && receiver.bindMulticast(group, "10.1.1.1"));
+    ASSERT_TRUE(sender.open() && sender.bind({"fd00:1::1", 0, IPVersion::v6}) && sender.joinMulticastGroup(group));
+    EXPECT_EQ(sender.sendTo("search", 6, group), 6);
+    char data[16];
+    EXPECT_EQ(receiver.recvFrom(data, sizeof data, nullptr, 5000), 6);
+}
+
 TEST(MulticastRouteTest, WithoutOneTheFirstEthernetAdapterIsTaken) {
     if (!isInNamespace(twoAdapters)) return;
     const Endpoint group{"234.5.6.7", 31001};

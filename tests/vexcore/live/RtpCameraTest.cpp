@@ -11,6 +11,7 @@
 #include "base/net/QNSocket.h"
 #include "base/net/RtpPackets.h"
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "tests/HasIPv6.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
@@ -188,6 +189,27 @@ TEST_F(OneCameraByRtp, OpensAgainAfterTheDeviceHasLeft) {
     EXPECT_EQ(readSome(camera_, 5).size(), 5u);
 }
 
+/// Reads until that ends. Moves the clock only so far that the camera has been silent for a while.
+template <class Read>
+int readUntilLost(Read read) {
+    quenor::ClockShift clock;
+    clock.advance(5 * quenor::Second);
+    const std::int64_t begin = quenor::Clock::steady();
+    int result = 0;
+    while (result == 0 || result == readAgain) result = read();
+    EXPECT_LT(quenor::Clock::steady() - begin, 40 * quenor::Second) << "its login has gone, and nobody has asked";
+    return result;
+}
+
+TEST_F(OneCameraByRtp, IsMissedWhenItHasRestarted) {
+    ASSERT_EQ(camera_.open(), 0);
+    EXPECT_EQ(readSome(camera_, 5).size(), 5u);
+    device_.tell("restart");
+    AVFrameData frame;
+    frame.alloc(1 << 20);
+    EXPECT_EQ(readUntilLost([&] { return camera_.read(frame); }), -212);
+}
+
 TEST_F(OneCameraByRtp, ClosingEndsWhatOthersWaitFor) {
     device_.tell("101 silent");
     int result = 0;
@@ -318,6 +340,7 @@ TEST_P(CameraInAGroup, IsMissedWhileAnotherOneGoesOn) {
     EXPECT_EQ(result, 0);
 
     device_->tell("restart");
+    device_->tell("17 silent");  // it can't say that it has forgotten the login
     quenor::ClockShift clock;
     for (int i = 0; i < 2; ++i) {
         while ((result = lost.readEx(frame, false, true)) == 0) {
@@ -327,6 +350,21 @@ TEST_P(CameraInAGroup, IsMissedWhileAnotherOneGoesOn) {
     }
     while (result == readAgain) result = lost.readEx(frame, false, true);
     EXPECT_EQ(result, -212);
+}
+
+TEST_P(CameraInAGroup, IsMissedWhenItHasRestarted) {
+    if (!device_) return;
+    show(100);
+    RemoteCamera2 camera(account(), 1, 1);
+    camera.setMulticastFlag(true);
+    ASSERT_EQ(camera.open(), 0);
+    device_->tell("begin");
+    AVFrameData frame;
+    int result = readAgain;
+    while (result == readAgain) result = camera.readEx(frame, false, true);
+    EXPECT_EQ(result, 0);
+    device_->tell("restart");
+    EXPECT_EQ(readUntilLost([&] { return camera.readEx(frame, false, true); }), -212);
 }
 
 TEST_P(CameraInAGroup, IsPushedToo) {

@@ -207,9 +207,9 @@ TEST_F(SoundInUse, CountsOnlyTheDevicesAnswerOverRtp) {
     EXPECT_EQ(microphone.open(), 0);
     microphone.close();
     device_.tell("102 result=-9");
-    EXPECT_EQ(microphone.open(), -9);
+    EXPECT_EQ(microphone.open(), -202);
     device_.tell("102 answers=101");
-    EXPECT_EQ(microphone.open(), -404);
+    EXPECT_EQ(microphone.open(), -202);
     EXPECT_EQ(device_.heard("304"), 3);
     EXPECT_EQ(device_.heard("306"), 3) << "what was granted is given back";
     EXPECT_TRUE(device_.isLeftAlone());
