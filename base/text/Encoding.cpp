@@ -110,7 +110,7 @@ std::int32_t convertCharset(const char* from, const char* source, std::int32_t s
                             char* destination, std::uint32_t destinationSize) {
     if (source == nullptr || destination == nullptr || sourceLength < 0) return Result::InvalidParameter;
     const std::string_view bytes(source, static_cast<std::size_t>(sourceLength));
-    const std::string_view text = bytes.substr(0, bytes.find('\0'));
+    const std::string_view text = sourceLength == 0 ? source : bytes.substr(0, bytes.find('\0'));
     const std::string_view pair[] = {from, to};
     std::string result(bytes);
     std::size_t needed = result.size();

@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 
+#include "base/text/Encoding.h"
 #include "dictionary/engine/RecordMemory.h"
 #include "dictionary/engine/Value.h"
 
@@ -39,8 +40,9 @@ bool readText(ByteReader& in, const Field& field, std::string& text) {
     std::string read;
     if (!in.readCounted(read)) return false;
     read.resize(std::min(read.find('\0'), read.size()));
-    if (field.width > 0 && read.size() >= field.width) return false;
-    text = std::move(read);
+    const bool isTooLong = field.width > 0 && read.size() >= field.width;
+    if (isTooLong && !field.cut) return false;
+    text = isTooLong ? cutText(read, field.width - 1u) : std::move(read);
     return true;
 }
 
@@ -98,14 +100,15 @@ bool readValues(ByteReader& in, const Field& field, void* list) {
 }
 
 /// The length and as many bytes as the field can have.
-void writeBytes(const std::string& bytes, const Field& field, ByteWriter& out) {
+void writeBytes(std::string_view bytes, const Field& field, ByteWriter& out) {
     out.write(static_cast<std::int32_t>(bytes.size())).writeText(bytes, field.width);
 }
 
-bool readBytes(ByteReader& in, const Field& field, std::string& bytes) {
+bool readBytes(ByteReader& in, const Field& field, void* value) {
     std::int32_t length = 0;
+    std::string bytes;
     if (!in.read(length) || length < 0 || length > field.width || !in.readBytes(field.width, bytes)) return false;
-    bytes.resize(static_cast<std::size_t>(length));
+    field.bytes->set(value, std::string_view(bytes).substr(0, static_cast<std::size_t>(length)));
     return true;
 }
 
@@ -118,7 +121,7 @@ bool writeField(const void* value, const Field& field, ByteWriter& out) {
         case Kind::values:
             return writeValues(value, field, out);
         case Kind::bytes:
-            writeBytes(*static_cast<const std::string*>(value), field, out);
+            writeBytes(field.bytes->get(value), field, out);
             return true;
         default: {
             bool fits = false;
@@ -140,7 +143,7 @@ bool readField(ByteReader& in, const Field& field, void* value) {
         case Kind::values:
             return readValues(in, field, value);
         case Kind::bytes:
-            return readBytes(in, field, *static_cast<std::string*>(value));
+            return readBytes(in, field, value);
         default: {
             bool read = false;
             withType(field.kind, [&]<class Value>(Value) { read = readValue(in, field, *static_cast<Value*>(value)); });

@@ -6,6 +6,7 @@
 
 #include "base/xml/XmlElement.h"
 #include "base/xml/XmlWriter.h"
+#include "dictionary/engine/FixedBytes.h"
 
 namespace quenor {
 
@@ -80,6 +81,7 @@ struct Field {
     Kind item = Kind::i32;                ///< of values, valueSet and csv
     const Form* form = nullptr;           ///< of record and records
     const ListAccess* list = nullptr;     ///< of records
+    const BytesAccess* bytes = nullptr;   ///< of bytes
     const char* itemName = nullptr;       ///< of a list's elements, where it isn't the usual one
     const char* itemAttribute = nullptr;  ///< of values: the attribute that holds one, where it isn't the item's name
     bool anyName = false;                 ///< of a list: its items may have another name, when they share it
@@ -87,7 +89,8 @@ struct Field {
     void (*renew)(void*) = nullptr;       ///< of a record that may be inherited
     /// Of a text: its longest and a closing zero; 0 is any length. Of bytes: the most. Of records: how many there are.
     std::uint16_t width = 0;
-    bool cut = false;          ///< a longer text loses its end, else it is refused
+    bool cut = false;          ///< a longer text loses its end when it is read, else it is refused
+    bool fillsItems = false;   ///< of values: an item without an attribute holds `absent`
     std::int16_t absent = 0;   ///< the number when the attribute is missing
     bool keepsAbsent = false;  ///< a missing attribute leaves the start value
     bool required = false;
@@ -122,6 +125,8 @@ struct Form {
     bool namedItems = false;   ///< a list takes only the elements of that name, else every child
     bool anyItemName = false;  ///< but all may have another one, when they share it
     void (*inherit)(void* record, const void* before) = nullptr;  ///< what an item lacks is as in the one before it
+    bool skipped = false;         ///< a list goes on without an item that lacks what is required
+    bool anyRoot = false;         ///< as a whole document it may have any name
     const Field* body = nullptr;  ///< what its binary body holds; without it there is no such form
     std::size_t bodyCount = 0;
     // What is written by hand stands in place of the tables.

@@ -77,7 +77,7 @@ Reading readItems(XmlElement element, const ListAccess& access, const Form& form
         const Reading reading = readRecord(item, form, record);
         if (reading != Reading::complete) {
             access.shrink(list, access.size(list) - 1);
-            return reading;
+            if (reading != Reading::incomplete || !form.skipped) return reading;
         }
     }
     return Reading::complete;
@@ -103,7 +103,8 @@ Reading readValues(XmlElement element, const Form& form, const Field& field, voi
     for (XmlElement item = element.child(name); item; item = item.next()) {
         if (item.name() != name) continue;
         const XmlAttribute attribute = holder(item);
-        const bool read = attribute && appendValue(attribute.value(), field, list);
+        const std::string text = attribute ? attribute.value() : field.fillsItems ? std::to_string(field.absent) : "";
+        const bool read = (attribute || field.fillsItems) && appendValue(text, field, list);
         if (!read && field.required) return Reading::incomplete;
         if (!read) tellFailure(form, field);
     }
@@ -138,7 +139,7 @@ void readBytes(const std::string& text, XmlElement element, const Field& field, 
     std::string bytes = text;
     bytes.resize(
         std::clamp<std::size_t>(length ? std::max(leadingInt(length.value()), 0) : bytes.size(), 0, field.width));
-    *static_cast<std::string*>(field.in(record)) = bytes;
+    field.bytes->set(field.in(record), bytes);
 }
 
 Reading readFields(XmlElement element, const Form& form, void* record) {

@@ -48,7 +48,7 @@ void writeAttribute(XmlWriter& out, const Field& field, const void* record) {
         const std::string& text = *static_cast<const std::string*>(field.in(record));
         if (!text.empty() || !field.optional) out.attribute(field.name, text);
     } else if (field.kind == Kind::bytes) {  // an attribute ends at the first zero byte
-        const std::string& bytes = *static_cast<const std::string*>(field.in(record));
+        const std::string_view bytes = field.bytes->get(field.in(record));
         out.attribute(field.name, bytes.substr(0, bytes.find('\0')));
         out.attribute(std::string(field.name) + "Len", std::to_string(bytes.size()));
     } else {
@@ -110,7 +110,7 @@ bool fitsXml(const void* record, const Form& form) {
         if (field.kind == Kind::record) return fitsXml(value, *field.form);
         if (field.kind == Kind::records) return fitsXmlList(value, *field.list, *field.form);
         if (field.kind != Kind::bytes) return true;
-        const std::string& bytes = *static_cast<const std::string*>(value);
+        const std::string_view bytes = field.bytes->get(value);
         return bytes.find_first_not_of('\0', std::min(bytes.find('\0'), bytes.size())) == std::string::npos;
     });
 }

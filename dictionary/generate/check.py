@@ -69,9 +69,10 @@ def check_field(struct, field, by_name):
     if field.default and field.kind not in (*NUMBERS, 'text', 'values'):
         refuse('can\'t have a value of its own in a fresh message')
     absent = field.words.get('absent')
-    if absent and (field.kind not in {**WHOLE, **FRACTIONS} or not absent.lstrip('-').isdigit()):
+    number = field.type if field.kind == 'values' else field.kind
+    if absent and (number not in {**WHOLE, **FRACTIONS} or not absent.lstrip('-').isdigit()):
         refuse('can\'t have this value when it is absent: only numbers can, and whole ones')
-    if 'cut' in field.words and not field.width:
+    if {'cut', 'prose'} & field.words.keys() and not field.width:
         refuse('can\'t be cut without a width')
     if 'times' in field.words and field.kind not in FRACTIONS:
         refuse('has "times", which is for fractions')

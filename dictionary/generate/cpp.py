@@ -8,6 +8,8 @@ def member_type(field):
     item = NUMBERS.get(field.type) or TEXTS.get(field.type) or field.type
     if field.kind == 'valueSet':
         return f'std::set<{item}>'
+    if field.kind == 'bytes':
+        return f'quenor::FixedBytes<{field.width}>'
     return f'std::vector<{item}>' if field.kind in ('records', 'values', 'csv') else item
 
 
@@ -65,6 +67,8 @@ def field_row(field, struct):
         row.append(f'.list = &quenor::listAccess<{field.type}>')
     if field.kind in ('records', 'values'):  # what stands behind the list's own name is that of its items
         row += [f'.{key} = "{part}"' for key, part in zip(('itemName', 'itemAttribute'), field.xml.split('/')[1:])]
+    if field.kind == 'bytes':
+        row.append(f'.bytes = &quenor::bytesAccess<{field.width}>')
     if 'any-name' in field.words:
         row.append('.anyName = true')
     if 'any-attribute' in field.words:
@@ -73,9 +77,11 @@ def field_row(field, struct):
         row.append(f'.renew = &quenor::renew<{field.type}>')
     if field.width:
         row.append(f'.width = {field.width}')
-    if 'cut' in field.words:
+    if {'cut', 'prose'} & field.words.keys():
         row.append('.cut = true')
-    if 'absent' in field.words:
+    if 'absent' in field.words and field.kind == 'values':
+        row += ['.fillsItems = true', f'.absent = {field.words["absent"]}', '.keepsAbsent = true']
+    elif 'absent' in field.words:
         row.append(f'.absent = {field.words["absent"]}')
     elif older and 'own' not in field.words:
         row.append('.keepsAbsent = true')
@@ -169,6 +175,7 @@ def form(struct):
         row.append('.anyItemName = true')
     if 'inherits' in struct.words:
         row.append(f'.inherit = &quenor::inherit<{name}>')
+    row += [f'.{key} = true' for key, word in (('skipped', 'skipped'), ('anyRoot', 'any-root')) if word in struct.words]
     row += body_of(struct)
     if BY_HAND in struct.words or 'xml-by-hand' in struct.words:
         row += [f'.toXml = quenor::ByHand::toXml<{name}>', f'.fromXml = quenor::ByHand::fromXml<{name}>']

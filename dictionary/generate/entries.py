@@ -75,8 +75,8 @@ class Struct:
 STRUCT = re.compile(r'struct (\w+)(?: (\d+))?((?: [\w-]+(?:=\w+)?)*?)(?: : (\w+)(?:\((.*)\))?)?$')
 FIELD = re.compile(r'(?:(list|set|csv) +)?(\w+)(?: +(\d+))? +(\w+)((?: +=? *(?:"[^"]*"|[^\s"]+))*)$')
 STRUCT_WORDS = {'as', 'nested', 'by-number', 'by-hand', 'list', 'item', 'inner', 'internal', 'secret', 'ordered', 'inherits',
-                'any-name'}
-OLDER_FIELD_WORDS = {'cut', 'nocase', 'times', 'counted', 'inplace', 'uncompared', 'returns', 'any-name', 'any-attribute',
+                'any-name', 'skipped', 'any-root'}
+OLDER_FIELD_WORDS = {'cut', 'prose', 'nocase', 'times', 'counted', 'inplace', 'uncompared', 'returns', 'any-name', 'any-attribute',
                      'own'}
 FIELD_WORDS = {'xml', 'optional', 'absent', 'required', 'secret', 'noxml', 'get', 'set', *OLDER_FIELD_WORDS}
 BY_HAND = 'by-hand'

@@ -74,11 +74,11 @@ def accessors_of(field, methods_of_entry):
     type_, member = cpp.member_type(field), field.name + '_'
     text = cpp.note(field.comment, '    ')
     if field.kind == 'bytes':
-        return text + (f'    const char* {getter}() const {{ return {member}.data(); }}\n'
-                       f'    int {getter}Len() const {{ return static_cast<int>({member}.size()); }}\n'
+        return text + (f'    const char* {getter}() const {{ return {member}.bytes; }}\n'
+                       f'    int {getter}Len() const {{ return {member}.length; }}\n'
                        f'    /// The first {field.width} bytes; none leave it as it was.\n'
                        f'    bool {setter_name}(const char* bytes, int length) {{\n'
-                       f'        if (bytes && length > 0) {member}.assign(bytes, length < {field.width} ? length : {field.width});\n'
+                       f'        if (bytes && length > 0) {member}.assign(bytes, length);\n'
                        f'        return bytes != nullptr;\n    }}\n')
     if field.kind == 'text':
         return text + text_accessors(field)
@@ -124,7 +124,8 @@ def header(struct, by_name):
     own = by_hand(struct)
     internal = 'internal' in struct.words
     includes += '\n' * bool(includes) + ''.join(sorted(
-        [include_of(by_name[name]) for name in used] + ['#include "platform/Export.h"\n'] * (not internal)))
+        [include_of(by_name[name]) for name in used] + ['#include "platform/Export.h"\n'] * (not internal)
+        + ['#include "dictionary/engine/FixedBytes.h"\n'] * any(field.kind == 'bytes' for field in struct.fields)))
     engine = [word for word in ('ByteReader', 'ByteWriter', 'XmlElement', 'XmlWriter') if word in own]
     return HEADER.format(
         file=struct.file, name=struct.name, api='' if internal else 'VEXCORE_API ', includes=includes,

@@ -25,6 +25,20 @@ bool isKind(const std::string& command, int kind) {
     return head.read(command) && head.commandId == kind;
 }
 
+/// The body of a summary, but for the place where that goes on with the software's version: two reserves stand there.
+bool readRegistered(quenor::ByteReader& in, std::string_view body, DeviceSummaryInfo& device) {
+    constexpr std::size_t versionAt = 376, reservesAt = 416, width = 16;
+    if (!quenor::readBinary(in, device)) return false;
+    std::string version, first, second;
+    quenor::ByteReader(body.substr(versionAt)).readText(width, version);
+    quenor::ByteReader reserves(body.substr(reservesAt));
+    reserves.readText(width, first);
+    reserves.readText(width, second);
+    Version versions = device.getVersion();
+    versions.setSoftwareVer(version.c_str());
+    return device.setVersion(versions) && device.setReserve1(first.c_str()) && device.setReserve2(second.c_str());
+}
+
 bool readAccess(quenor::ByteReader& in, DeviceAccessParam& access) {
     std::string ip;
     std::uint16_t control = 0, video = 0, audio = 0, http = 0;
@@ -63,11 +77,12 @@ int CMSRequest::refuse(int command, int code) const {
 
 int CMSRegisterHandler::handle(const CMSRequest& request) {
     if (!isKind(request.datagram.command, registration)) return Result::OtherCommand;
-    quenor::ByteReader in(std::string_view(request.datagram.command).substr(CommandHead::length));
+    const std::string_view body = std::string_view(request.datagram.command).substr(CommandHead::length);
+    quenor::ByteReader in(body);
     DeviceSummaryInfo device;
     DeviceAccessParam access;
     int result = Result::DamagedCommandBody;
-    if (quenor::readBinary(in, device) && readAccess(in, access)) {
+    if (readRegistered(in, body, device) && readAccess(in, access)) {
         result = Result::NullPointer;  // unless there is a listener
         access.setLocalIp(request.sender.address.c_str());
         listener_.call([&](IRegisterListener& listener) { result = listener.onRegister(device, access); });

@@ -19,11 +19,19 @@
 
 namespace vexcore {
 
+int RemoteAlarmlinksConfigure::getMotionDetectionParamV3(MotionDetectionParamV3& out) {
+    MotionDetectionParamV3 read;
+    const int result = device().get(200, {}, read);
+    if (result != 0) return result;
+    read.setSensitivity(out.getSensitivity());  // devices don't tell it
+    out = read;
+    return 0;
+}
+
 // clang-format off
 
 int RemoteAlarmlinksConfigure::getIntelligenceAnalyseAbility(IntelligenceAnalyseAbility& out) { return device().get(203, {}, out); }
 int RemoteAlarmlinksConfigure::setMotionDetectionParamV3(const MotionDetectionParamV3& in) { return device().set(200, {}, in); }
-int RemoteAlarmlinksConfigure::getMotionDetectionParamV3(MotionDetectionParamV3& out) { return device().get(200, {}, out); }
 int RemoteAlarmlinksConfigure::setTripWireParam(const TripWireParam& in) { return device().set(201, {}, in); }
 int RemoteAlarmlinksConfigure::getTripWireParam(TripWireParam& out) { return device().get(201, {}, out); }
 int RemoteAlarmlinksConfigure::setCameraTamperParam(const CameraTamperParam& in) { return device().set(202, {}, in); }

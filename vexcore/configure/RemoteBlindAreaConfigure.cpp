@@ -37,7 +37,11 @@ int RemoteBlindAreaConfigure::deleteAllBlindAreaParamV2(int camera) {
 int RemoteBlindAreaConfigure::getBlindAreaParamV2(int camera, int areaId, BlindAreaParamV2& area) {
     Areas found;
     const int result = device().select(160, {.cameraId = camera}, withId(areaId), found, getArea);
-    return result == 0 ? takeOnly(std::move(found), area) : result;
+    if (result != 0) return result;
+    if (found.size() > 1) {  // some devices tell all of them
+        std::erase_if(found, [=](const BlindAreaParamV2& other) { return other.getAreaId() != areaId; });
+    }
+    return takeOnly(std::move(found), area);
 }
 int RemoteBlindAreaConfigure::getAllBlindAreaParamV2(int camera, std::vector<BlindAreaParamV2>& areas) {
     return device().select(160, {.cameraId = camera}, Areas(), areas, getAllAreas);

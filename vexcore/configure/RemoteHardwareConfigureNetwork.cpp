@@ -103,7 +103,7 @@ int RemoteHardwareConfigure::getWebServerPort(std::uint16_t& port) {
 
 int RemoteHardwareConfigure::testDDNSParam(const DDNSParamV2& param, int& result) {
     DDNSTestResultQuery answer;
-    const int asked = device().askPart(417, {}, param, 418, answer);
+    const int asked = device().waitAtLeast(Timeouts::work).askPart(417, {}, param, 418, answer);
     if (asked == 0) result = answer.getResult();
     return asked;
 }

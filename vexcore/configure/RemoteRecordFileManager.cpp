@@ -75,6 +75,7 @@ int RemoteRecordFileManager::deleteFtpRecordFile(const std::vector<std::string>&
     for (std::size_t i = 0; i < names.size(); ++i) {
         if (!files[i].setRecordFileName(names[i].c_str())) return Result::WrongLength;
     }
+    completeTimes(files);
     return device().send(736, files);
 }
 

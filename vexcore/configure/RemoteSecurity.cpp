@@ -45,8 +45,8 @@ int ask(DeviceCall device, Subject subject, int operation, const Wanted& wanted,
     const std::size_t end = answer.find('\0');
     quenor::XmlDocument head;
     if (end == std::string::npos || !head.parse(answer.substr(0, end))) return Result::DamagedCommandBody;
-    const std::string answered = head.root().attribute("SubCommandID").value();
-    if (answered != std::to_string(static_cast<int>(subject))) return Result::OtherCommand;
+    const quenor::XmlAttribute answered = head.root().attribute("SubCommandID");
+    if (answered && answered.value() != std::to_string(static_cast<int>(subject))) return Result::OtherCommand;
     const std::string body = answer.substr(end + 1);
     return parseXmlString(body.substr(0, body.find('\0')), out) ? 0 : Result::DamagedCommandBody;
 }

@@ -19,7 +19,9 @@ void readMarks(const std::string& folder, std::map<std::string, bool>& works) {
     for (const auto& entry : entries) {
         const std::size_t separator = std::min(entry.name.find('_'), entry.name.size());
         const std::string word = entry.name.substr(separator);
-        if (entry.isFolder || separator == 0 || (word != "_yes" && word != "_no")) continue;
+        const bool isMark =
+            separator > 0 && word.size() > 1 && word.find('_', 1) == word.npos && entry.name.size() < 32;
+        if (entry.isFolder || !isMark) continue;
         works[entry.name.substr(0, separator)] = word == "_yes";
         const std::string path = folder + "/" + entry.name;
         if (!quenor::removeFile(path)) DiskMarkLog.write(path, "rmFileMark failed");

@@ -51,28 +51,6 @@ bool DeviceAbility::findEncoderAbility(int camera, int imageFormat, int videoSys
            ability.findEncoderAbility(imageFormat, videoSystem, found);
 }
 
-std::map<int, int> ROIAbility::getLevelQPMap() const {
-    std::map<int, int> levels;
-    for (const LevelQP& level : LevelQPList_) levels.emplace(level.getLevel(), level.getQP());
-    return levels;
-}
-
-void ROIAbility::setLevelQPMap(const std::map<int, int>& levels) {
-    std::vector<LevelQP> list(levels.size());
-    std::ranges::transform(levels, list.begin(), [](const std::pair<const int, int>& level) {
-        LevelQP made;
-        made.setLevel(level.first);
-        made.setQP(level.second);
-        return made;
-    });
-    LevelQPList_ = std::move(list);
-}
-
-bool ROIAbility::operator==(const ROIAbility& other) const {
-    return ROIMaxNum_ == other.ROIMaxNum_ && ROIMaxScale_ == other.ROIMaxScale_ && ROIMaxLevel_ == other.ROIMaxLevel_ &&
-           getLevelQPMap() == other.getLevelQPMap();
-}
-
 bool VideoEncoderAbility::findVideoResolutionAbility(const VideoResolution& size, VideoResolutionAbility& found) const {
     const auto sizeOf = [](const VideoResolution& resolution) {
         return std::pair(resolution.getVideoHeight(), resolution.getVideoWidth());

@@ -11,11 +11,9 @@
 namespace vexcore {
 namespace {
 
-constexpr int usualInterval = 10;
-
 /// A sensor without an interval has the usual one.
 PIRAlarmEvent inOrder(PIRAlarmEvent event) {
-    if (event.getAlarmInterval() == 0) event.setAlarmInterval(usualInterval);
+    if (event.getAlarmInterval() == 0) event.setAlarmInterval(0);
     return event;
 }
 const MotionDetectionEventV2& inOrder(const MotionDetectionEventV2& event) { return event; }

@@ -1,6 +1,7 @@
 #include "dictionary/engine/BinaryForm.h"
 #include "vexcore/AlarmIOEvent.h"
 #include "vexcore/MotionDetectionEvent.h"
+#include "vexcore/PIRAlarmEvent.h"
 
 namespace vexcore {
 namespace {
@@ -35,6 +36,11 @@ bool AlarmIOEvent::writeBody(quenor::ByteWriter& out) const {
 bool AlarmIOEvent::readBody(quenor::ByteReader& in) {
     return in.readText(deviceIdWidth, DeviceId_) && in.read(AlarmInId_) && in.read(AlarmIOEnableFlag_) &&
            readReaction(in, *this, 0);
+}
+
+bool PIRAlarmEvent::setAlarmInterval(std::int32_t value) {
+    AlarmInterval_ = value == 0 ? 10 : value;
+    return true;
 }
 
 bool MotionDetectionEvent::writeBody(quenor::ByteWriter& out) const {

@@ -38,7 +38,8 @@ void LiveVideoLayout::removeLiveVideoChannel(const LiveVideoChannel& channel) {
 }
 
 void LiveVideoLayout::removeLiveVideoLayoutByDeviceId(const std::string& id) {
-    removeChannels(LayoutWindowList_, [&](const LiveVideoChannel& channel) { return channel.getDeviceID() == id; });
+    const std::string removed = id;
+    removeChannels(LayoutWindowList_, [&](const LiveVideoChannel& other) { return other.getDeviceID() == removed; });
 }
 
 bool LayoutDecodingAbility::findSubWinDecodingAbility(int window, VideoResolution& found) const {

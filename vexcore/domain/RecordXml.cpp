@@ -19,7 +19,9 @@ std::string recordToXml(ConstRecordRef record) {
 
 bool recordFromXml(const std::string& text, RecordRef record) {
     quenor::SafePointer<quenor::DomainXmlNode> node;
-    if (!quenor::xmlStringToChildNode(text, record.name(), node)) return false;
+    const bool isThere = record.form->anyRoot ? quenor::xmlStringToNode(text, node)
+                                              : quenor::xmlStringToChildNode(text, record.name(), node);
+    if (!isThere) return false;
     const quenor::XmlElement element = node->getElement();
     return record.list ? quenor::readXmlList(element, *record.list, *record.form, record.value)
                        : quenor::readXml(element, *record.form, record.value);

@@ -35,11 +35,11 @@ std::optional<SnapshotName> SnapshotName::parse(const std::string& name) {
     if (parts.size() < 5) return std::nullopt;
     const std::string* const part = &parts[parts.size() - 4];
     const std::string &address = part[0], &camera = part[1], &digits = part[2], &reason = part[3];
-    const std::size_t end = reason.find(Ending);
+    const std::size_t end = reason.find_first_not_of("0123456789");  // whatever follows is the kind of picture
     std::uint64_t time = 0;
     SnapshotName said;
     const bool isRead = readNumber(camera, said.camera) && digits.size() == TimeDigits &&
-                        quenor::TimeStringConverter::toTimeMs(digits, time) && end != std::string::npos &&
+                        quenor::TimeStringConverter::toTimeMs(digits, time) &&
                         readNumber(reason.substr(0, end), said.policyType);
     said.deviceId = name.substr(0, name.size() - address.size() - camera.size() - digits.size() - reason.size() - 4);
     if (!isRead || said.deviceId.empty()) return std::nullopt;

@@ -36,7 +36,7 @@ std::string mpeg2Fields(const PsFrame& frame, bool first) {
 std::string mpeg1Fields(const PsFrame& frame, bool first, bool video) {
     PsBitWriter out;
     if (!first) return out.write(8, 0x0F).bytes();
-    const bool both = video || frame.pts != frame.dts;
+    const bool both = video || (frame.dts != 0 && frame.pts != frame.dts);
     out.write(4, both ? 3 : 2).writeTime(frame.pts / 300);
     if (both) out.write(4, 1).writeTime(frame.dts / 300);
     return out.bytes();

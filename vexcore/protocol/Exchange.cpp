@@ -36,7 +36,9 @@ int readAnswer(std::string_view answer, int answerCommand, int command, const Co
     if (!head.read(answer)) return Result::DamagedCommandHead;
     if (head.commandId != answerCommand) return readRefusal(answer, command, row);
     body = answer.substr(CommandHead::length);
-    return head.bodyLength == body.size() ? 0 : Result::DamagedCommandBody;
+    // Whoever reads fields notices by himself where they end; some devices tell another length.
+    const bool holdsFields = (answerCommand == configureCommandId ? row : commandRow(answerCommand)).isBinary;
+    return holdsFields || head.bodyLength == body.size() ? 0 : Result::DamagedCommandBody;
 }
 
 /// False when the record has no such form.
@@ -89,6 +91,7 @@ int Exchange::getPart(const ConfigureHead& head, std::string_view question, std:
     if (rest.empty() && row.isEmptyWhenDone) return 0;
     ConfigureHead answered;
     answered.isXml = head.isXml;
+    answered.subCommandId = head.subCommandId;  // an answer that doesn't say belongs to the question
     std::size_t taken = 0;
     if (const int result = answered.read(rest, taken)) return result;
     if (answered.subCommandId != head.subCommandId) return Result::OtherCommand;

@@ -128,4 +128,6 @@ TEST(Encoding, ConvertsIntoABuffer) {
     EXPECT_THAT(convert("GB2312", "\xD6\xD0", "utf-8", 2), Pair(0, "\xD6\xD0xxx"));
     EXPECT_THAT(convert("GB2312", "\xD6\xD0", "utf-8", 1), Pair(-2, "xxxxx"));
     EXPECT_EQ(convertCharset("gb2312", "a", -1, "utf-8", buffer, 5), -8);
+    EXPECT_EQ(convertCharset("gb2312", "ab", 0, "utf-8", buffer, 5), 0);  // up to its end
+    EXPECT_STREQ(buffer, "ab");
 }

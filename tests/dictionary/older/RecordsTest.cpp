@@ -41,7 +41,7 @@ private:
         } else if (field.kind == Kind::boolean) {
             *static_cast<bool*>(value) = !*static_cast<bool*>(value);
         } else if (field.kind == Kind::bytes) {
-            *static_cast<std::string*>(value) = "\1\2";
+            field.bytes->set(value, "\1\2");
         } else {
             textToValue(next(field.kind == Kind::csv ? field.item : field.kind, field.width), field, value);
         }

@@ -49,6 +49,9 @@ public:
         return change([&] { code == 0 ? connected_.insert(deviceId).second : connected_.erase(deviceId) > 0; });
     }
     int onRegister(const DeviceSummaryInfo& device, const DeviceAccessParam& access) override {
+        EXPECT_STREQ(device.getVersion().getSoftwareVer(), "1.0.7");
+        EXPECT_STREQ(device.getReserve1(), "reserve 1");
+        EXPECT_STREQ(device.getReserve2(), "reserve 2");
         return change([&] { registered_[device.getDeviceId()] = access.getLocalIp(); });
     }
     int onHeartbeat(const DeviceInfo& device, const DeviceWorkState&) override {

@@ -122,6 +122,13 @@ TEST(AnalysisRule, HasTwoLinesWhateverADeviceSends) {
     }
 }
 
+TEST(MultiTripWireRegionParam, HasItsTwoLinesAlsoWhenItWasMoved) {
+    MultiTripWireRegionParam region;
+    const MultiTripWireRegionParam moved = std::move(region);
+    EXPECT_TRUE(region.setTripWireLine2(moved.getTripWireLine1()));
+    EXPECT_EQ(createXmlString(region), createXmlString(moved));
+}
+
 TEST(AnalysisAbility, IsDisabledWhereADeviceSaysNothing) {
     IntelligenceAnalyseAbility ability;
     EXPECT_FALSE(parseXmlString("<IntelligenceAnalyseAbility><Version /></IntelligenceAnalyseAbility>", ability));

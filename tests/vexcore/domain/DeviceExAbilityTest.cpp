@@ -40,7 +40,11 @@ TEST(DeviceExAbility, HoldsTheWholeTreeOfADevice) {
     ASSERT_TRUE(camera.findAVStreamAbility(2, stream) && stream.findStreamEncodeAbility(4, encoder));
     EXPECT_EQ(encoder.getVideoResolutionList(), std::vector{picture(640, 480, "VGA")});
     EXPECT_EQ(stream.getAVStreamAttributeAbility().getFrameSkipIntervalList(), (std::vector{8, 9}));
-    EXPECT_EQ(stream.getROIAbility().getLevelQPMap(), (std::map<int, int>{{1, 30}, {2, 28}}));
+    const ROIAbility& regions = stream.getROIAbility();
+    EXPECT_EQ(regions.getLevelQPMap(), (std::map<int, int>{{1, 30}, {2, 28}}));
+    int levels = 0;
+    for (auto level = regions.getLevelQPMap().begin(); level != regions.getLevelQPMap().end(); ++level) ++levels;
+    EXPECT_EQ(levels, 2);
     VideoEncoderAbility limits;
     VideoResolutionAbility atVga;
     ASSERT_TRUE(video.findVideoEncoderAbility(4, limits));

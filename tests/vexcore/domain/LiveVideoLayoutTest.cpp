@@ -43,6 +43,10 @@ TEST(LiveVideoLayout, TakesChannelsOutOfEveryWindowAndKeepsTheWindows) {
     layout.removeLiveVideoLayoutByDeviceId("a");
     layout.removeLiveVideoLayoutByDeviceId("A");
     EXPECT_EQ(layout.getLayoutWindowList(), (std::vector{window(1, {channel("B", 1)}), window(2)}));
+    layout.setLayoutWindowList({window(1, {channel("A", 1), channel("B", 1), channel("A", 2)})});
+    const auto& first = layout.getLayoutWindowList()[0].getLiveVideoChannelList()[0];
+    layout.removeLiveVideoLayoutByDeviceId(first.getDeviceID());  // an id of its own
+    EXPECT_EQ(layout.getLayoutWindowList(), std::vector{window(1, {channel("B", 1)})});
 }
 
 }  // namespace

@@ -85,6 +85,7 @@ TEST(UserDefineParam, HoldsRecordsThatOthersWrote) {
     const std::string tooLong(33, 'x');
     PTZPreset preset;
     preset.setCameraId(12);
+    preset.setPresetName(tooLong.substr(1).c_str());
     EXPECT_EQ(recordsIn<PTZPreset>({param("preset", {{"CameraId", "12"}}),
                                     param("Preset", {{"PresetName", tooLong}, {"Other", "7"}, {"CameraId", "12th"}}),
                                     param("Preset", {})}),

@@ -117,6 +117,33 @@ TEST(Exchange, NobodyGetsTheRecordOfAnother) {
     EXPECT_EQ(event.getAlarmInId(), 4);
 }
 
+TEST(Exchange, FieldsAreReadWhateverLengthTheirHeadTells) {
+    Device device;
+    std::vector<AlarmIOEvent> events;
+    std::vector<PTZParam> turning;
+    const auto tellLonger = [&device](int subCommand, const std::string& text) {
+        device.tell(subCommand, text);
+        ++device.answers[0][CommandHead::length - 1];
+    };
+    tellLonger(3, std::string(3, '\0'));
+    EXPECT_EQ(device.call.get(3, {}, events), 0);
+    tellLonger(8, "<PTZParamList/>");
+    EXPECT_EQ(device.call.get(8, {}, turning), -404) << "a text may have been cut";
+}
+
+TEST(Exchange, AnAnswerThatDoesNotSayBelongsToTheQuestion) {
+    Device device;
+    Exchange call(device, 0, {}, true);
+    std::vector<PTZParam> turning;
+    const std::string end = "</ConfigureCommand>", list = "<PTZParamList/>";
+    for (const auto& [head, result] : {std::pair("<ConfigureCommand>", 0),
+                                       {"<ConfigureCommand ConfigType='8'>", 0},
+                                       {"<ConfigureCommand ConfigType='9'>", -401}}) {
+        device.answers = {buildCommand(configureCommandId, head + end + '\0' + list + '\0')};
+        EXPECT_EQ(call.get(8, {}, turning), result) << head;
+    }
+}
+
 TEST(Exchange, DocumentsMayHaveAnyRoot) {
     Device device;
     TripWireParam wire;
