@@ -24,9 +24,11 @@ void IndexWriter::resume(const IndexEntry& entry) {
     item_ = {};
 }
 
+/// An item can't tell that it lasts longer than three seconds: what it held beyond them would be neither locked nor
+/// found.
 bool IndexWriter::joins(const RecordStretch& stretch) const {
     const std::int64_t distance = stretch.time - item_.time;
-    return !stretch.isVideo || (distance < 1 && item_.isKey) || (distance <= 3 && !stretch.isKey);
+    return !stretch.isVideo || (distance < 1 && item_.isKey) || (distance + stretch.seconds <= 3 && !stretch.isKey);
 }
 
 bool IndexWriter::add(const RecordStretch& stretch) {

@@ -12,8 +12,6 @@ namespace {
 // After which all that was sent can be found, also the last seconds before a camera went away.
 constexpr std::int64_t Settling = 75 * Second;
 constexpr std::int64_t SmallestGap = 4;  // seconds, as searches see one
-constexpr std::int64_t LongestItem =
-    3;  // seconds that an index can tell; with few key pictures one may last twice that
 
 std::string describe(const Camera& camera, int number) {
     const Picture& picture = camera.pictures[number];
@@ -50,7 +48,8 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
         if (picture.sent > ledger->lastFull)
             fail(describe(camera, number) + " is missing, though there was room all the time");
     }
-    if (missing.empty() || camera.pictures[missing.back()].sent <= ledger->lastTrouble) return;
+    if (missing.empty() || camera.pictures[missing.back()].sent <= std::max(ledger->lastTrouble, ledger->lastDisorder))
+        return;
     const int older = countOlderFiles(camera, missing.back());
     constexpr int InUse = 3;  // as they were played when it was their turn to go
     if (older > InUse)
@@ -69,12 +68,6 @@ std::string textOf(const std::vector<Played>& all) {
 }
 
 }  // namespace
-
-void forgetMissing(Camera& camera) {
-    int result = 0;
-    for (const int number : findMissing(camera, play(camera, 0, 0, result)))
-        camera.pictures[number].isDue = camera.pictures[number].isLocked;
-}
 
 std::vector<Played> auditAll(Camera& camera) {
     int result = 0;
@@ -95,8 +88,10 @@ std::vector<Played> auditAll(Camera& camera) {
             fail(what + " is played without its key picture");
     }
     const std::vector<int> missing = findMissing(camera, all);
-    explainMissing(camera, missing);
-    for (const int number : missing) camera.pictures[number].isDue = false;
+    if (camera.forgetAt == 0) explainMissing(camera, missing);
+    if (machine->steady < camera.forgetAt) return all;
+    camera.forgetAt = 0;
+    for (const int number : missing) camera.pictures[number].isDue = camera.pictures[number].isLocked;
     return all;
 }
 
@@ -108,7 +103,7 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
     for (const Played& played : all) {
         const std::int64_t time = secondOf(camera, played);
         const bool isFound = std::any_of(found.begin(), found.end(), [&](const Found& stretch) {
-            return time >= stretch.begin - 1 && time <= stretch.end + 1 + LongestItem;
+            return time >= stretch.begin - 1 && time <= stretch.end + 1;
         });
         if (!isFound) fail(describe(camera, played.number) + " is played, and no search finds it");
     }
@@ -131,8 +126,7 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
                               " to " + textOf(end * Second);
     const std::int64_t gap = next == all.begin() ? Forever : begin - timeOf(*std::prev(next));
     if (gap > SmallestGap - 2 && gap < SmallestGap + 3) return;  // rounded times
-    // The last item of a recording may last longer than its index tells.
-    const std::int64_t unsure = camera.keyInterval * Camera::Interval > LongestItem * Second ? 2 * LongestItem : 1;
+    constexpr std::int64_t unsure = 1;  // how long the last picture of a file lasts, nobody knows
     for (auto each = next; gap <= SmallestGap && timeOf(*std::prev(each)) <= begin + unsure; ++each) {
         if (each == all.end() || each->number != std::prev(each)->number + 1) return;
     }
@@ -142,7 +136,8 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     if (gap <= SmallestGap) {
         first = next;
         while (!(--first)->isKey) {
-            if (first == all.begin()) return;
+            // Its key picture has gone.
+            if (first == all.begin() || first->number != std::prev(first)->number + 1) return;
         }
     }
     if (first == all.end() || timeOf(*first) > end) return;
@@ -163,8 +158,7 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     }
     if (first != all.end() && timeOf(*first) < end)
         fail(describe(camera, first->number) + " doesn't come any more" + asked);
-    if (timeOf(part.back()) > end + 2 * LongestItem + 1)
-        fail(describe(camera, part.back().number) + " comes, too" + asked);
+    if (timeOf(part.back()) > end + SmallestGap) fail(describe(camera, part.back().number) + " comes, too" + asked);
 }
 
 }  // namespace life

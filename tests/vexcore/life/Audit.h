@@ -8,8 +8,6 @@ namespace life {
 
 /// Plays all, and looks for what the ledger expects: each picture once, in its order and with its time.
 std::vector<Played> auditAll(Camera& camera);
-/// Expects nothing any more that isn't there now.
-void forgetMissing(Camera& camera);
 /// Whether searches tell the same as playing.
 void auditSearch(const Camera& camera, const std::vector<Played>& all);
 /// Whether a part is played as it should be: from the last key picture before its begin, or across a gap from the next

@@ -40,6 +40,7 @@ struct Camera {
     std::int64_t alarmUntil = 0;   // it is recorded, Forever while the alarm holds
     std::int64_t awayUntil = 0;    // nothing comes from it
     bool needsKey = true;          // before anybody can use what it sends
+    std::int64_t forgetAt = 0;     // from then on, nobody expects what isn't there; 0 when that is done
     int lockedCount = 0;           // of its pictures
     int count = 0;
     Picture pictures[MostPictures];  // the first ones that many
@@ -61,8 +62,9 @@ struct Ledger {
     bool mustEnd[Machine::MostPrograms] = {};  // the recorder with that number
     int settings = 0;                          // how often somebody has changed them
     int cameraCount = 0;
-    std::int64_t lastTrouble = 0;  // of a disk, or anything else that changes what goes first; Forever while it lasts
-    std::int64_t lastFull = 0;     // when recordings had to go last
+    std::int64_t lastTrouble = 0;     // of a disk
+    std::int64_t lastDisorder = 0;    // anything else by which others than the earliest recordings may have gone first
+    std::int64_t lastFull = 0;        // when recordings had to go last
     std::int64_t uncountedUntil = 0;  // who takes files away doesn't tell, and the recorder counts once an hour
     Camera cameras[MostCameras];
 

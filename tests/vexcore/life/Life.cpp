@@ -111,6 +111,7 @@ private:
         const int needed = 2 * ledger->cameraCount;
         const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil;
         if (isFull) ledger->lastFull = machine->steady;
+        if (room.hasTooMany) ledger->lastDisorder = machine->steady;
         for (Camera& camera : *ledger) {
             const bool hasRoom = camera.isCycle ? room.all - room.kept >= needed : !isFull;
             if (!hasRoom) camera.excuse(Minute, Minute);

@@ -66,10 +66,13 @@ Room countRoom() {
             room.all += drive.files - 1;
             Begins begins;
             listFiles(drive, begins);
+            int recorded = 0;
             for (const auto& [camera, files] : begins) {
-                room.recorded += static_cast<int>(files.size());
+                recorded += static_cast<int>(files.size());
                 room.kept += camera->isCycle ? countLocked(*camera, files) : static_cast<int>(files.size());
             }
+            room.recorded += recorded;
+            room.hasTooMany |= recorded > drive.files - 1;
         }
         if (room.all > 0) break;  // the backup waits until no other disk works
     }

@@ -10,6 +10,7 @@ namespace life {
 /// of these never make room.
 struct Room {
     int all = 0, recorded = 0, kept = 0;
+    bool hasTooMany = false;  // on one disk, whose own earliest go then
 };
 Room countRoom();
 /// How many recordings of cameras in a cycle are older than the file in which a picture was, and may go.

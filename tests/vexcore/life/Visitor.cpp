@@ -68,7 +68,7 @@ void unlock(Camera& camera) {
     camera.lockedCount = 0;
     const int result = RecordRetriever::unlockRecord(infoOf(camera, {}));
     note(std::string("unlocks ") + camera.device + ": " + std::to_string(result));
-    ledger->lastTrouble = machine->steady;  // what is old now may go again
+    ledger->lastDisorder = machine->steady;  // what is old now may go again
 }
 
 /// Files go that lie within the time, and what is locked in them, too.
@@ -82,7 +82,7 @@ void erase(Camera& camera, const Part& part) {
     }
     const bool done = RecordRetriever::deleteRecord(infoOf(camera, part));
     note(std::string("deletes ") + camera.device + " from " + part.text() + ": " + (done ? "done" : "failed"));
-    ledger->lastTrouble = machine->steady;
+    ledger->lastDisorder = machine->steady;
 }
 
 /// Whoever records there learns it from the disk, within a minute.
@@ -92,10 +92,8 @@ void changePolicy(Camera& camera) {
     note(std::string(camera.device) + " is recorded " + (camera.isCycle ? "in a cycle now" : "to be kept now"));
     camera.excuse(0, 90 * Second);
     ++ledger->settings;
-    ledger->lastTrouble = machine->steady;
-    if (camera.isCycle) return;
-    sleep(90 * Second);
-    if (isEverythingThere()) forgetMissing(camera);
+    ledger->lastDisorder = machine->steady;
+    camera.forgetAt = machine->steady + 90 * Second;
 }
 
 void changeSpace() {
@@ -112,7 +110,7 @@ void removeFolders(Camera& camera) {
     for (int i = 0; i < camera.count; ++i) camera.pictures[i].isDue = camera.pictures[i].isLocked = false;
     camera.lockedCount = 0;
     camera.excuse(0, 90 * Second);
-    ledger->lastTrouble = machine->steady;
+    ledger->lastDisorder = machine->steady;
     ledger->uncountedUntil = machine->steady + Hour + Minute;
     const std::string folder = "record/" + sourceFolderName(camera.source());
     for (const Drive& drive : *drives) std::filesystem::remove_all(drive.path(folder));

@@ -52,6 +52,23 @@ TEST_F(RecordWriterTest, WritesWhatOthersRead) {
     EXPECT_TRUE(list.ends_with(" 20 0\n")) << list;
 }
 
+/// What lies beyond the seconds that an item can tell is neither locked nor found.
+TEST_F(RecordWriterTest, TellsOfEachSecondThoughKeyPicturesAreRare) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    for (int i = 0; i < 3; ++i) {
+        TestCamera::Second three = camera_.next();
+        three.stretch = {Noon + 3 * i, 3, three.stretch.size, true, i == 0, false, {}};
+        ASSERT_EQ(writer.write(three.bytes(), three.stretch), 0);
+    }
+    writer.close();
+    std::vector<int> told;
+    for (const IndexItem& item : lastEntry().items) {
+        for (int i = 0; i < item.duration; ++i) told.push_back(item.time + i);
+    }
+    EXPECT_EQ(told, (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8}));
+}
+
 /// Where no index tells of a gap, a file that had one would count as recorded all the time.
 TEST_F(RecordWriterTest, EndsAFileWithoutIndexAtAGap) {
     RecordPlace plain = place(Noon);
