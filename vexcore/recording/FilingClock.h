@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <utility>
@@ -36,11 +37,10 @@ public:
     static bool isSummerTime(std::int64_t time) {
         constexpr std::int64_t Hour = quenor::MicrosecondsPerHour;
         const std::int64_t ahead = time - quenor::Clock::localWall();
-        if (std::abs(ahead) < Hour / 2) return quenor::Clock::isSummerTime();
-        // Its pictures take a while, and its clock may be some seconds off: in spring and autumn it changes that much
-        // before or after the recorder's, which is an hour behind until both have.
-        const std::int64_t off = ahead - Hour;
-        return std::abs(off) < Hour / 2 && !quenor::Clock::isSummerTime() && quenor::Clock::isSummerTime(off);
+        // In spring and autumn one of the two clocks changes some seconds before the other one, and a picture takes a
+        // while: that makes an hour, too.
+        const auto hours = std::lround(static_cast<double>(ahead) / Hour);
+        return quenor::Clock::isSummerTime(std::abs(hours) == 1 ? ahead - hours * Hour : ahead);
     }
 
 private:

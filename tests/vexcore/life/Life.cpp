@@ -118,20 +118,27 @@ private:
         }
     }
 
+    void excuse(int recorder, std::int64_t before) {
+        for (Camera& camera : *ledger) {
+            if (camera.recorder == recorder) camera.excuse(before, 0);
+        }
+    }
+
     void changeRecorder(int number) {
         std::int64_t& next = nextStart_[number];
         const std::string name = "recorder " + std::to_string(number);
         if (isRunning(number)) {
-            const bool isKilled = isChance(70);
-            note(name + (isKilled ? " is killed" : " has to end"));
-            if (isKilled) killProgram(number);
-            ledger->mustEnd[number] = true;
-            while (isRunning(number)) sleep(Second);
-            ledger->mustEnd[number] = false;
-            for (Camera& camera : *ledger) {
-                if (camera.recorder == number) camera.excuse(isKilled ? Minute : 0, 0);
-            }
+            const bool isKilled = !ledger->mustEnd[number] && isChance(70);
+            if (!ledger->mustEnd[number]) note(name + (isKilled ? " is killed" : " has to end"));
+            ledger->mustEnd[number] = !isKilled;
+            if (!isKilled) return;
+            killProgram(number);
+            excuse(number, Minute);
             next = machine->steady + random(isChance(50) ? 10 : 600) * Second;
+        } else if (ledger->mustEnd[number]) {
+            ledger->mustEnd[number] = false;
+            excuse(number, 0);
+            next = machine->steady + random(600) * Second;
         } else {
             note(name + " starts");
             startProgram(number, [number] { runRecorder(number); });

@@ -16,11 +16,19 @@ TEST(FilingClock, KnowsSummerTimeOfCamerasThatChangeTheirClocksSooner) {
     const struct {
         std::int64_t change, recorder, camera, zone;  // the second ones both in seconds after the change
     } cases[] = {
-        {Spring, -10, -15, Winter},       {Spring, -10, 5, Summer},
-        {Spring, 5, -10, Winter},         {Spring, 5, 10, Summer},
-        {Autumn, -10, -15, Summer},       {Autumn, -10, 5, Winter},
-        {Autumn, 5, -10, Summer},         {Autumn, 5, 10, Winter},
-        {Autumn, 86'400, 86'390, Winter}, {Autumn, 86'400, 86'390 + 3600, Winter},  // one that is always an hour ahead
+        {Spring, -10, -15, Winter},
+        {Spring, -10, 5, Summer},
+        {Spring, 5, -10, Winter},
+        {Spring, 5, 10, Summer},
+        {Autumn, -10, -15, Summer},
+        {Autumn, -10, 5, Winter},
+        {Autumn, 5, -10, Summer},
+        {Autumn, 5, 10, Winter},
+        {Autumn, 86'400, 86'390, Winter},
+        {Autumn, 86'400, 86'390 + 3600, Winter},  // one that is always an hour ahead
+        {Autumn, -86'400 * 30, -86'400 * 30 + 3600, Summer},
+        {Autumn, -86'400 * 30, -86'400 * 30 - 40'000, Summer},
+        {Autumn, 86'400 * 30, 86'400 * 30 - 40'000, Winter},  // and where somebody has set the recorder's clock
     };
     quenor::ClockShift clock;
     for (const auto& c : cases) {
