@@ -16,6 +16,7 @@ namespace {
 constexpr std::size_t PieceSize = 5000 * PacketSize;
 constexpr std::size_t LongestDamage = 32 * PacketSize;  // a block of a disk and more
 constexpr std::int64_t TicksPerSecond = 90'000;
+constexpr std::int64_t LongestGroup = 60 * quenor::Second;  // that a camera sends without a key picture
 
 /// The packets that the bytes begin with.
 Bytes packetsOf(Bytes bytes) {
@@ -33,15 +34,19 @@ Bytes recordedOf(Bytes bytes) {
     return bytes.first(length);
 }
 
-/// Tells the time of each picture in microseconds since the first one. Between key pictures, which have a clock's time,
-/// the stream's own ticks count.
+/// Tells the time of each picture in microseconds since the stream's begin, whose time in seconds is known. Between key
+/// pictures, which have a clock's time, the stream's own ticks count.
 class StreamClock {
 public:
+    explicit StreamClock(std::int64_t begin) : begin_(begin * quenor::Second) {}
+
     std::int64_t tell(const TransportFrame& frame, const std::optional<FrameInfoHead>& head) {
         const auto ticks = static_cast<std::int64_t>(frame.time);
         if (head && head->getTime() > 0) {
-            if (!first_) first_ = head->getTime();
-            time_ = std::max(head->getTime() - *first_, time_);
+            // Nobody can read what comes before the first one, where the file before has its key picture.
+            const std::int64_t passed = head->getTime() - begin_;
+            if (first_ == 0) first_ = passed > time_ && passed < LongestGroup ? begin_ : head->getTime() - time_;
+            time_ = std::max(head->getTime() - first_, time_);
         } else if (ticks > ticks_ && ticks - ticks_ < 60 * TicksPerSecond && ticks_ > 0) {
             time_ += (ticks - ticks_) * 100 / 9;
         }
@@ -50,7 +55,8 @@ public:
     }
 
 private:
-    std::optional<std::int64_t> first_;
+    const std::int64_t begin_;
+    std::int64_t first_ = 0;  // the clock's time at the begin; 0 before the first key picture
     std::int64_t time_ = 0;
     std::int64_t ticks_ = 0;
 };
@@ -72,7 +78,7 @@ std::int64_t RecordStream::endOfPackets(DiskFile& file, std::int64_t begin, std:
 
 bool RecordStream::read(const std::function<bool(std::int64_t, const RecordStretch&)>& receiver) {
     TransportReader reader;
-    StreamClock clock;
+    StreamClock clock(time_);
     RecordStretch last;  // its length shows when the next one begins
     last.isVideo = false;
     last.time = time_;

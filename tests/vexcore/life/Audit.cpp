@@ -142,7 +142,7 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     }
     if (first == all.end() || timeOf(*first) > end) return;
     const bool mayBeNext = nextKey != all.end() && timeOf(*nextKey) <= begin + unsure;  // in another file
-    if (part.empty() && mayBeNext && timeOf(*nextKey) >= end) return;
+    if (part.empty() && (end <= begin + unsure || (mayBeNext && timeOf(*nextKey) >= end))) return;
     if (part.empty()) fail("nothing comes" + asked + ": " + std::to_string(result));
     if (mayBeNext && part.front().number == nextKey->number) first = nextKey;
     // Several may have come in one second.

@@ -11,6 +11,7 @@
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/archive/RecordRepair.h"
+#include "vexcore/media/TransportReader.h"
 
 using namespace vexcore;
 
@@ -251,6 +252,30 @@ TEST_F(RecordWriterTest, FindsRecordingsWithDamagedPackets) {
     EXPECT_EQ(lastEntry().dataSize(), size);
     EXPECT_NEAR(lastEntry().endTime(), Noon + 10, 2);  // the first picture that is whole counts as the first one
     std::filesystem::remove_all(first.day.sourceFolder());
+}
+
+/// Its first pictures build on a key picture in the file before.
+TEST_F(RecordWriterTest, FindsTheTimesOfAFileThatBeginsWithoutAKeyPicture) {
+    const RecordPlace first = prepared(Noon);
+    {
+        RecordWriter writer(first);
+        ASSERT_EQ(writer.open(), 0);
+        TestCamera::Second second = camera_.next();
+        TransportReader reader;
+        TransportFrame key;
+        Bytes packets = second.bytes();
+        ASSERT_TRUE(reader.read(packets, key));
+        second.packets.erase(0, key.end);
+        second.stretch.size = static_cast<std::int64_t>(second.packets.size());
+        second.stretch.isKey = false;
+        ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+        camera_.setTime(Noon + 6);
+        ASSERT_EQ(record(writer, 10), 0);
+    }
+    const std::string before = runRecords("list", disk_->root());
+    std::filesystem::remove(first.day.index());
+    ASSERT_TRUE(repair());
+    EXPECT_EQ(runRecords("list", disk_->root()), before);
 }
 
 TEST_F(RecordWriterTest, KeepsTheOneSecondOfAFileThatJustBegan) {
