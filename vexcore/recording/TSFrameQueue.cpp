@@ -307,13 +307,15 @@ TSFrameQueue::Groups::iterator TSFrameQueue::secondKey() {
 }
 
 /// Keeps the seconds before a recording, now that another key picture has come. They are those of our own clock: a
-/// camera that comes back may have another time, and what it sent before it went tells who cut it off.
+/// camera that comes back may have another time, and what it sent just before it went tells who cut it off.
 void TSFrameQueue::forgetOld() {
     const std::int64_t now = growing_->arrival;
     while (!held_.empty()) {
         const auto end = secondKey();
+        // The last picture that builds on the oldest key picture was shown until the next one, unless the camera went.
         const std::int64_t next = end == held_.end() ? now : (*end)->arrival;
-        if (next + before_ > now) return;
+        const std::int64_t last = std::min(next, (*std::prev(end))->arrival + LongestGroup);
+        if (last + before_ > now) return;
         drop(end);
     }
 }

@@ -241,6 +241,19 @@ TEST_F(TSFrameQueueTest, HoldsTheSecondsBeforeACameraWasAway) {
     }
 }
 
+/// What it sent an hour ago would begin a file of its own, on another day maybe.
+TEST_F(TSFrameQueueTest, HoldsNothingOfACameraThatWasAwayForLonger) {
+    queue_.setSecondsBefore(10);
+    send(60 * 25);
+    camera_.wait(3600);
+    clock_.wait(3600 * Second);
+    const int back = camera_.count();
+    send(5 * 25 + 1);
+    queue_.record({}, false);
+    queue_.stop();
+    EXPECT_EQ(storeAll(), range(back, back + 5 * 25 + 1));
+}
+
 TEST_F(TSFrameQueueTest, HoldsAllThatTheNewestPictureBuildsOn) {
     TestPictures camera(Noon, 1'000'000, 20 * 25);
     const auto sendSeconds = [&](int seconds) {
