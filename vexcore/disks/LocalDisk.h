@@ -57,7 +57,8 @@ private:
     const char* whyTakenOut(quenor::FileState& state);
     void closeFiles();
 
-    quenor::FilePlace place(const std::string& path) const { return {root(), disk_, path}; }
+    static constexpr std::uint64_t NoDisk = UINT64_MAX;
+    quenor::FilePlace place(const std::string& path) const { return {root(), isLeft_ ? NoDisk : disk_.load(), path}; }
     quenor::FilePlace placeToRead(const std::string& path) const { return {root(), present_, path}; }
     bool isFree(const quenor::FilePlace& place, quenor::File& file);
 

@@ -17,8 +17,8 @@ int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& tim
     if (disks.empty()) return Result::RecordNoRoot;
     int result = 0;
     for (const auto& disk : disks) {
-        // Nothing was ever recorded there.
-        if (disk->presenceOf(RecordDay::recordFolder(disk->root())) == Disk::Presence::No) continue;
+        const bool isEmpty = disk->presenceOf(RecordDay::recordFolder(disk->root())) == Disk::Presence::No;
+        if (isEmpty && !disk->isBarePlace()) continue;  // nothing was ever recorded there
         const auto visit = [&](const RecordDay& day) {
             if (!work(disk, day) && result == 0) result = failure;
             return true;

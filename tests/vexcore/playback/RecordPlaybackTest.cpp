@@ -321,6 +321,8 @@ TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
     ASSERT_EQ(quenor::runProgram("umount", {root}), 0);
     EXPECT_EQ(disk->check(), Disk::Failed);
     EXPECT_EQ(resultOfAll(), Result::RecordDiskUnknown);
+    EXPECT_NE(deleteRecords({disk}, Gate, {Noon, Noon + 3}), 0);
+    EXPECT_NE(setRecordsLocked({disk}, Gate, {Noon}, false), 0);
     std::filesystem::create_directories(root + "/record/empty");
     EXPECT_EQ(resultOfAll(), Result::RecordDiskUnknown);
     std::filesystem::copy(top + "/copy", root, std::filesystem::copy_options::recursive);
@@ -328,6 +330,7 @@ TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
         EXPECT_EQ(each->check(), Disk::Failed);
         EXPECT_EQ(searchRecords({each}, {}, *std::make_unique<std::vector<RecordFindings>>()), 0);
         EXPECT_FALSE(each->open(root + "/record/new", FileUse::Append));
+        EXPECT_NE(deleteRecords({each}, Gate, {Noon, Noon + 3}), 0);
     }
     EXPECT_EQ(resultOfAll(), 0);
 }
