@@ -59,8 +59,8 @@ private:
     TransportReader reader_;
 };
 
-/// When the last picture of a file was taken. Each length of a file is looked at once.
-std::int64_t lastTime(Disk& disk, const std::string& path, const IndexEntry& entry) {
+/// When the last picture of a file was taken, as far as it can be read now. Each length of a file is looked at once.
+std::int64_t lastTime(Disk& disk, const std::string& path, IndexEntry& entry) {
     static std::mutex mutex;
     static auto& known = *new std::map<std::string, std::pair<std::int64_t, std::int64_t>>;
     {
@@ -70,10 +70,12 @@ std::int64_t lastTime(Disk& disk, const std::string& path, const IndexEntry& ent
     }
     const auto file = disk.open(path, FileUse::Read);
     std::int64_t time = entry.head.beginTime;
+    entry.isBroken = file == nullptr;
     if (file == nullptr) return time;
     PictureScan scan(*file, entry, std::max<std::int64_t>(entry.dataSize() - TailSize, 0));
     KeyPicture picture;
     for (bool isKey = false; scan.next(picture, isKey);) time = std::max(time, picture.time);
+    entry.isBroken = scan.hasFailed();
     if (scan.hasFailed()) return time;
     const std::lock_guard guard(mutex);
     known[path] = {entry.dataSize(), time};

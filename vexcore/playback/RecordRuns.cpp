@@ -84,14 +84,17 @@ std::shared_ptr<const RecordRuns> findRuns(const RecordTimeline& timeline, const
     if (indexes.empty()) return std::make_shared<RecordRuns>();
     if (auto known = memory.find(indexes)) return known;
     const auto runs = std::make_shared<RecordRuns>();
-    for (const TimelineFile& file : timeline.allFilesOf(day)) addRuns(*file.entry, *runs);
+    std::vector<TimelineFile> files;
+    const bool isWhole = timeline.readAllFiles(day, files);
+    for (const TimelineFile& file : files) addRuns(*file.entry, *runs);
     std::stable_sort(runs->begin(), runs->end(), [](const auto& a, const auto& b) { return a.begin < b.begin; });
     runs->shrink_to_fit();
     const std::int64_t now = quenor::Clock::wall() * 1000;
     const bool isQuiet = std::all_of(indexes.begin(), indexes.end(), [&](const IndexState& index) {
         return index.modified < now - ShortestQuiet || index.modified > now;
     });
-    if (isQuiet) memory.add({indexes, runs});
+    // Otherwise what couldn't be read for a moment would be missing until its index changes, which may be never.
+    if (isQuiet && isWhole) memory.add({indexes, runs});
     return runs;
 }
 

@@ -32,14 +32,19 @@ void setOrder(Row& row) {
     }
 }
 
-/// What one index holds, in its order.
-Row readRow(const std::shared_ptr<Disk>& disk, const RecordDay& day, IndexKind kind) {
+/// What one index holds, in its order. Where some of it is there and can't be read now, `isWhole` becomes false.
+Row readRow(const std::shared_ptr<Disk>& disk, const RecordDay& day, IndexKind kind, bool& isWhole) {
     Row row;
     const auto index = DayIndex::of(disk, day, kind);
     if (!disk->hasIndexes() && kind != IndexKind::Main) return row;
     const auto entries = disk->hasIndexes() ? index->read() : readPlainDay(*disk, day);
-    if (entries == nullptr) return row;
+    if (entries == nullptr) {
+        const std::string place = disk->hasIndexes() ? index->path() : day.folder();
+        isWhole = isWhole && disk->presenceOf(place) == Disk::Presence::No;
+        return row;
+    }
     for (const IndexEntry& entry : *entries) {
+        isWhole = isWhole && !entry.isBroken;
         if (entry.items.empty()) continue;
         row.push_back({disk, day, index, {entries, &entry}});
         row.back().isCopy = kind == IndexKind::Backup;
@@ -197,27 +202,31 @@ std::vector<IndexState> RecordTimeline::indexesOf(const std::string& day) const 
     return indexes;
 }
 
-std::vector<TimelineFile> RecordTimeline::allFilesOf(const std::string& day) const {
+bool RecordTimeline::readAllFiles(const std::string& day, std::vector<TimelineFile>& files) const {
     std::vector<Row> rows;
+    bool isWhole = true;
     for (const auto& [disk, folder] : folders_) {
+        isWhole = isWhole && disk->isReadable();
         if (!disk->isReadable()) continue;
         const RecordDay place{disk->root(), folder, day};
-        Row main = readRow(disk, place, IndexKind::Main), repaired = readRow(disk, place, IndexKind::Repaired);
+        Row main = readRow(disk, place, IndexKind::Main, isWhole);
+        Row repaired = readRow(disk, place, IndexKind::Repaired, isWhole);
         replace(main, repaired);
         rows.push_back(std::move(main));
         rows.push_back(std::move(repaired));
-        rows.push_back(readRow(disk, place, IndexKind::Backup));
+        rows.push_back(readRow(disk, place, IndexKind::Backup, isWhole));
     }
-    std::vector<TimelineFile> files = merge(rows);
+    files = merge(rows);
     leaveOutCopies(files);
-    return files;
+    return isWhole;
 }
 
 /// Where the clock went back, what was recorded next belongs to the time whatever the clock said then, until the end.
 std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const {
-    std::vector<TimelineFile> files, previous;
+    std::vector<TimelineFile> all, files, previous;
     bool goesOn = *parseDayName(day) > time_.begin;
-    for (TimelineFile& file : allFilesOf(day)) {
+    readAllFiles(day, all);
+    for (TimelineFile& file : all) {
         const std::int64_t begin = file.entry->head.beginTime, end = file.entry->endTime();
         const bool isWanted = time_.touches(begin, goesOn ? INT64_MAX : end);
         file.goesOn = goesOn;

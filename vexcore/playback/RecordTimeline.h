@@ -59,8 +59,9 @@ public:
 
     /// The files that begin on a day, from the one on that holds the last key picture before the time.
     std::vector<TimelineFile> filesOf(const std::string& day) const;
-    /// The day's files with those beside the time.
-    std::vector<TimelineFile> allFilesOf(const std::string& day) const;
+    /// The day's files with those beside the time. False when some couldn't be read now; the others are there
+    /// nevertheless.
+    bool readAllFiles(const std::string& day, std::vector<TimelineFile>& files) const;
     /// The indexes that tell of them.
     std::vector<IndexState> indexesOf(const std::string& day) const;
     /// Whether somebody records the cameras now, on that day or a later one, and the time isn't over.

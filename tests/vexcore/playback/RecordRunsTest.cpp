@@ -36,3 +36,36 @@ TEST(RecordRuns, ReadNoIndexAgainThatHasNotChanged) {
     std::filesystem::last_write_time(index, anHourAgo + std::chrono::seconds(1));
     EXPECT_TRUE(findRuns(timeline, day)->empty());
 }
+
+/// As when the process has no descriptors left for a moment.
+TEST(RecordRuns, KeepNoDayThatCouldNotBeRead) {
+    struct BusyDisk : LocalDisk {
+        using LocalDisk::LocalDisk;
+        std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+            return isBusy ? nullptr : LocalDisk::open(path, use);
+        }
+        bool isBusy = true;
+    };
+    struct BusyServer : BusyDisk {
+        using BusyDisk::BusyDisk;
+        bool hasIndexes() const override { return false; }
+    };
+    const RecordSource gate{"gate", "10.0.0.5", 3};
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 8, {gate});
+    ASSERT_EQ(recorder.record(5), 0);
+    recorder.storage.close();
+    const std::string index = RecordDay{folder / "", sourceFolderName(gate), dayName(0)}.index();
+    std::filesystem::last_write_time(index, std::filesystem::last_write_time(index) - std::chrono::hours(1));
+    const std::shared_ptr<BusyDisk> disks[] = {std::make_shared<BusyDisk>(folder / ""),
+                                               std::make_shared<BusyServer>(folder / "")};
+    for (const auto& disk : disks) {
+        RecordTimeline timeline({disk}, gate);
+        ASSERT_TRUE(timeline.load());
+        findRuns(timeline, dayName(0));
+        disk->isBusy = false;
+        const auto runs = findRuns(timeline, dayName(0));
+        ASSERT_EQ(runs->size(), 1);
+        EXPECT_GE(runs->front().end, 5);
+    }
+}
