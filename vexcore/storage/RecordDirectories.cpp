@@ -46,7 +46,10 @@ void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDele
         }
         RecordDirectories& all;
     } listener(*this);
-    directory.follow(policies(directory.settings().group));
+    {
+        const std::lock_guard guard(mutex_);  // no older policy may take the place of one that is just being set
+        directory.follow(openPolicies(directory.settings().group));
+    }
     if (const int cameras = cameraCount(); cameras > 0) directory.setCameraCount(cameras);
     directory.setDiskAlarmInterval(alarmInterval_);
     directory.turn(&listener);
