@@ -13,8 +13,10 @@ struct FileOverlap {
     std::int64_t end = 0;    // in the later file, which begins with them
 };
 
-/// Nothing for most files: they needn't be read, as the earlier one was full. A later file that says nothing new is
-/// left out as a whole.
+/// Nothing for most files: they needn't be read, as the earlier one was full.
 std::optional<FileOverlap> findOverlap(const TimelineFile& earlier, const TimelineFile& later);
+
+/// Whether the later file says nothing new.
+bool isRepeated(const TimelineFile& earlier, const TimelineFile& later);
 
 }  // namespace vexcore

@@ -46,9 +46,13 @@ void RecordPlayback::close() {
     lastGrowth_.reset();
 }
 
+/// Without the files that say nothing new: whatever follows them goes on where the one before them ended.
 bool RecordPlayback::loadDay(const std::string& day) {
     day_ = day;
-    files_ = timeline_->filesOf(day);
+    files_.clear();
+    for (TimelineFile& file : timeline_->filesOf(day)) {
+        if (files_.empty() || !isRepeated(files_.back(), file)) files_.push_back(std::move(file));
+    }
     return !files_.empty();
 }
 

@@ -201,6 +201,9 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
         {"that and nothing else", {{seconds[2]}, {seconds[2], seconds[3]}}, 2},
         {"the same behind the other file", {{seconds[2], seconds[3]}, {seconds[2]}}, 2},
         {"nothing else in both", {{seconds[2]}, {seconds[2]}}, 1},
+        {"another one, too, in between",
+         {{seconds[0], seconds[1], seconds[2]}, {seconds[0]}, {seconds[2], seconds[3]}},
+         4},
         {"other pictures of that second", {{seconds[0], seconds[1], lookalike}, {seconds[2], seconds[3]}}, 5},
     };
     for (const auto& c : cases) {
@@ -216,7 +219,15 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
             const std::string name = recordFileName(day.source, file[0].stretch.time, static_cast<int>(disks.size()));
             std::filesystem::resize_file(day.file(name), packetsOf(file).size());
         }
-        EXPECT_EQ(play(disks, Gate, {Noon}).size(), c.played * lookalike.packets.size()) << c.what;
+        SCOPED_TRACE(c.what);
+        RecordPlayback playback;
+        std::string played;
+        ASSERT_EQ(playback.open(disks, Gate, {Noon}), 0);
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_EQ(played.size(), c.played * lookalike.packets.size());
+        std::size_t back = 0;
+        while (playback.locatePreviousKey() == 0) ++back;
+        EXPECT_EQ(back, c.played);
     }
 }
 
