@@ -8,6 +8,11 @@
 #include "vexcore/disks/Disk.h"
 
 namespace vexcore {
+namespace {
+
+constexpr std::size_t DaysAtOnce = 50;
+
+}  // namespace
 
 LockedDays::Change LockedDays::lastChange(Disk& disk, const RecordDay& day) {
     std::int64_t last = 0;
@@ -24,10 +29,14 @@ void LockedDays::add(Disk& disk, const RecordDay& day) {
 
 std::vector<RecordDay> LockedDays::takeChanged(Disk& disk) {
     std::vector<RecordDay> changed;
-    for (auto& [day, known] : days_) {
+    auto place = days_.lower_bound(next_);
+    for (std::size_t i = 0; i < std::min(DaysAtOnce, days_.size()); ++i, ++place) {
+        if (place == days_.end()) place = days_.begin();
+        auto& [day, known] = *place;
         const Change last = lastChange(disk, day);
         if (std::exchange(known, last) != last) changed.push_back(day);
     }
+    next_ = place == days_.end() ? RecordDay() : place->first;
     return changed;
 }
 

@@ -15,8 +15,8 @@ class LockedDays {
 public:
     /// Before its index is read; only when something is locked.
     void add(Disk& disk, const RecordDay& day);
-    std::int64_t count() const { return static_cast<std::int64_t>(days_.size()); }
-    /// Those whose index has changed since it was read.
+    /// Those among the next few whose index has changed since it was read. A disk may hold thousands, and cameras wait
+    /// for the answer: whoever asks again and again hears of all.
     std::vector<RecordDay> takeChanged(Disk& disk);
 
 private:
@@ -27,6 +27,7 @@ private:
     };
     static Change lastChange(Disk& disk, const RecordDay& day);
     std::map<RecordDay, Change> days_;
+    RecordDay next_;  // to be looked at
 };
 
 }  // namespace vexcore

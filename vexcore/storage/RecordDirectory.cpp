@@ -21,7 +21,6 @@ using quenor::Second;
 constexpr std::int64_t Refused = 60 * Second;  // whoever finds no room tries again each second
 constexpr int AlmostFull = 20;                 // when one of so many parts is left
 constexpr std::size_t FilesPerCamera = 10;
-constexpr int DaysPerSecond = 50;  // to be asked whether something was unlocked there, as a disk may hold thousands
 
 }  // namespace
 
@@ -66,9 +65,7 @@ std::optional<OldRecord> RecordDirectory::earliest() {
 
 void RecordDirectory::addUnlocked() {
     const std::unique_lock guard(lockedMutex_, std::try_to_lock);
-    const std::int64_t now = quenor::Clock::steady();
-    if (!guard || now < nextLockedLook_) return;
-    nextLockedLook_ = now + locked_.count() / DaysPerSecond * Second;
+    if (!guard) return;
     std::vector<OldRecord> unlocked;
     for (const RecordDay& day : locked_.takeChanged(*disk_)) listUnlocked(day, unlocked);
     earliest_.add(unlocked);

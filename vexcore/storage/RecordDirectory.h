@@ -170,9 +170,8 @@ private:
     RecordDirWriteState writes_;
     std::int64_t loggedSpeed_ = 0;
     EarliestRecords earliest_{[this] { return findEarliest(); }};
-    std::mutex lockedMutex_;           // held over the disk
-    LockedDays locked_;                // among which the earliest were found
-    std::int64_t nextLockedLook_ = 0;  // on the steady clock
+    std::mutex lockedMutex_;  // held over the disk
+    LockedDays locked_;       // among which the earliest were found
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;
