@@ -13,6 +13,10 @@ Disks readableOf(const Disks& disks) {
     return found;
 }
 
+bool isUnused(Disk& disk, const std::string& top) {
+    return !disk.isBarePlace() && disk.presenceOf(RecordDay::recordFolder(disk.root(), top)) == Disk::Presence::No;
+}
+
 bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders, const std::string& top) {
     std::vector<quenor::FolderEntry> entries;
     if (!disk.list(RecordDay::recordFolder(disk.root(), top), entries)) return false;

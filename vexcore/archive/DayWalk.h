@@ -16,6 +16,9 @@ namespace vexcore {
 /// would look like one without any.
 Disks readableOf(const Disks& disks);
 
+/// Whether nothing was ever stored there. Where a disk is missing, nobody knows.
+bool isUnused(Disk& disk, const std::string& top = "record");
+
 /// The folders of the cameras that a disk holds recordings of, cleared ones left out. False when the disk can't tell.
 bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders,
                  const std::string& top = "record");

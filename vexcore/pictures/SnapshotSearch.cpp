@@ -39,8 +39,7 @@ int forEachFile(const Disks& disks, const SnapshotQuery& query,
             if (!done) result = Result::RecordQueryFailed;
             return true;
         };
-        const std::string top = RecordDay::recordFolder(disk->root(), SnapshotTop);
-        if (disk->presenceOf(top) == Disk::Presence::No) continue;
+        if (isUnused(*disk, SnapshotTop)) continue;
         if (!forEachDay(*disk, query.cameras, "", last, visitDay, SnapshotTop)) result = Result::RecordQueryFailed;
     }
     return result;

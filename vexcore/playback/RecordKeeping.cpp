@@ -17,8 +17,7 @@ int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& tim
     if (disks.empty()) return Result::RecordNoRoot;
     int result = 0;
     for (const auto& disk : disks) {
-        const bool isEmpty = disk->presenceOf(RecordDay::recordFolder(disk->root())) == Disk::Presence::No;
-        if (isEmpty && !disk->isBarePlace()) continue;  // nothing was ever recorded there
+        if (isUnused(*disk)) continue;
         const auto visit = [&](const RecordDay& day) {
             if (!work(disk, day) && result == 0) result = failure;
             return true;

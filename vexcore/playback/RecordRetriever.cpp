@@ -95,7 +95,7 @@ Disks indexed() {
 Disks plain() {
     return Directories::getInstance()->disks([](const Place& place) { return !place.disk->hasIndexes(); });
 }
-/// Where recordings can be locked and deleted.
+/// Where recordings can be deleted by their time: on disks that are neither for backups nor only searched.
 Disks changeable() {
     return Directories::getInstance()->disks(
         [](const Place& place) { return place.disk->hasIndexes() && place.settings.attribute == 1; });

@@ -220,6 +220,17 @@ TEST_F(SnapshotStorageTest, DeletesByAgeOnlyWhatItCanJudge) {
     EXPECT_FALSE(std::filesystem::exists(folder / "snapshot/ga,te_1_10.0.0.5_3"));
 }
 
+TEST(SnapshotSearch, TakesNoMissingDiskForOneWithoutPictures) {
+    struct MissingDisk : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool isBarePlace() const override { return true; }
+    };
+    const TempFolder folder;
+    std::vector<StoredSnapshot> found;
+    EXPECT_EQ(searchSnapshots({std::make_shared<LocalDisk>(folder / "")}, {}, found), 0);
+    EXPECT_NE(searchSnapshots({std::make_shared<MissingDisk>(folder / "")}, {}, found), 0);
+}
+
 TEST(SnapshotIndex, WritesAndReadsNineBytes) {
     const SnapshotIndexEntry entry{1500, 2, 70000, false};
     const std::string bytes = entry.encode();
