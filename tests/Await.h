@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <future>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -41,4 +42,9 @@ template <class Condition>
 void await(const std::string& awaited, std::condition_variable& changed, std::unique_lock<std::mutex>& lock,
            Condition condition) {
     if (!changed.wait_for(lock, LongestWait, condition)) giveUp(awaited);
+}
+
+/// The same for what is promised.
+inline void await(const std::string& awaited, std::future<void> event) {
+    if (event.wait_for(LongestWait) != std::future_status::ready) giveUp(awaited);
 }

@@ -147,8 +147,8 @@ void expectIndependence(const Case& test, Element& root, Element& element) {
         const std::string before = text.substr(0, text.find(mark)), behind = text.substr(before.size() + mark.size());
         element.attributes[i] = attribute;
         std::string written = rewritten(test, before + behind);
-        if (written.empty()) continue;                                                            // it is required
-        if (test.type->form->skipped && written.find(attribute.first) == written.npos) continue;  // in its item
+        // Without what is required, nothing is written, or the list lacks that item.
+        if (written.empty() || (test.type->form->skipped && written.find(attribute.first) == written.npos)) continue;
         EXPECT_TRUE(written.starts_with(before) && written.ends_with(behind))
             << test.body->name << " without" << mark << " becomes " << written;
     }

@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "platform/Process.h"
+#include "tests/Await.h"
 #include "tests/vexcore/central/Announcements.h"
 #include "tests/vexcore/central/NearDevice.h"
 #include "tests/vexcore/central/Told.h"
@@ -215,12 +216,12 @@ TEST(CMSDeviceSearcherTest, ItsListenerMayStopItAndEndIt) {
             if (ends) searcher.reset();
             done.set_value();
         };
-        int started = -11;
-        while (started == -11) started = searcher->start();  // the thread may still be on its way out
+        int started = -11;  // while the thread is still on its way out
+        await("the end of its thread", [&] { return (started = searcher->start()) != -11; });
         ASSERT_EQ(started, 0);
         device.hearGroup();
         device.tellAll(inXml("CAM"));
-        done.get_future().wait();
+        await("the call", done.get_future());
         EXPECT_EQ(told.take(1).size(), 1U);
     }
 }
@@ -242,7 +243,7 @@ TEST(CMSDeviceSearcherTest, NoCallRunsOnceTheListenerIsRemovedOrTheSearcherStopp
         ASSERT_EQ(searcher.start(), 0);
         device.hearGroup();
         device.tellAll(inXml("CAM"));
-        entered.get_future().wait();
+        await("the call", entered.get_future());
         stops ? searcher.stop() : searcher.setDeviceSearcherListener(nullptr);
         EXPECT_TRUE(left);
     }

@@ -9,6 +9,7 @@
 #include "base/net/DatagramTransfer.h"
 #include "dictionary/engine/ByteFields.h"
 #include "platform/NetSocket.h"
+#include "tests/Await.h"
 #include "vexcore/DeviceAccessParam.h"
 #include "vexcore/DeviceInfo.h"
 #include "vexcore/DeviceSummaryInfo.h"
@@ -181,7 +182,7 @@ TEST_F(CMSServiceTest, StaysClosedWhenACallOpensItMeanwhile) {
     };
     service_->setRegisterListener(&listener);
     Device(port_).ask(registration(), 0);
-    called.get_future().wait();
+    await("the call", called.get_future());
     service_->close();
     EXPECT_EQ(service_->open(), 0);
     service_->setRegisterListener(nullptr);
@@ -198,7 +199,7 @@ TEST_F(CMSServiceTest, MayEndWithinACall) {
     };
     service_->setRegisterListener(&listener);
     Device(port_).ask(registration(), 0);
-    ended->get_future().wait();
+    await("the end of the call", ended->get_future());
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "tests/Await.h"
 #include "tests/OwnNamespace.h"
 #include "tests/TwoNetworks.h"
 #include "vexcore/CMSDeviceOnlineService.h"
@@ -17,7 +18,7 @@ namespace {
 std::atomic<int> searches{0};
 
 void awaitMore() {
-    for (const int before = searches; searches < before + 100;) std::this_thread::yield();
+    await("a hundred searches", [before = searches.load()] { return searches >= before + 100; });
 }
 
 TEST(DeviceGroups, AreThereForThreadsThatSearchWhileTheProgramEnds) {

@@ -8,6 +8,7 @@
 #include <thread>
 #include <vector>
 
+#include "tests/Await.h"
 #include "tests/DeviceProgram.h"
 #include "tests/vexcore/TestAccount.h"
 #include "vexcore/NTPParam.h"
@@ -68,8 +69,12 @@ TEST(ManyDevices, NobodyWaitsForAnothersSilence) {
     runWorkers(use);
     SecuritySessionManager::getInstance()->keepAlive(0);
     for (int device = silent; device < devices; ++device) {  // each hears that it is still wanted
-        while (program.tell("look @" + std::to_string(device) + " done").find("\"17\"") == std::string::npos)
+        await("a keep-alive", [&] {
+            if (program.tell("look @" + std::to_string(device) + " done").find("\"17\"") != std::string::npos)
+                return true;
             use(device);
+            return false;
+        });
     }
     EXPECT_EQ(ended, 0);
     for (int i = 0; i < silent; ++i) systems[i]->close();

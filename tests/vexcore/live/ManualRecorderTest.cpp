@@ -54,8 +54,7 @@ TEST_F(Recorder, SaysWhyItDoesntRecord) {
     ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
     EXPECT_EQ(other.startRecord(), 0);
     EXPECT_EQ(listener_.await(2), (std::vector<int>{0, -105}));
-    while (other.startRecord() == -11) {
-    }
+    await("the end of its thread", [&] { return other.startRecord() != -11; });
     EXPECT_EQ(listener_.await(4), (std::vector<int>{0, -105, 0, -105})) << "it had ended by itself";
     setrlimit(RLIMIT_FSIZE, &usual);
 }
@@ -89,8 +88,7 @@ TEST_F(Recorder, MayStopOrEndWithinItsListener) {
     ASSERT_EQ(recorder_->startRecord(), 0);
     EXPECT_EQ(listener_.await(1), (std::vector<int>{0}));
     listener_.react = [&] { recorder_.reset(); };
-    while (recorder_->startRecord() == -11) {
-    }
+    await("the end of its thread", [&] { return recorder_->startRecord() != -11; });
     EXPECT_EQ(listener_.await(2), (std::vector<int>{0, 0}));
 }
 

@@ -6,6 +6,7 @@
 #include "tests/RefusedMemory.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
+#include "tests/vexcore/live/ReadAgain.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera2.h"
 
@@ -13,9 +14,8 @@ namespace vexcore {
 namespace {
 
 int readPicture(RemoteCamera2& camera) {
-    int result = -213;  // none yet
-    for (AVFrameData frame; result == -213;) result = camera.readEx(frame, false, true);
-    return result;
+    AVFrameData frame;
+    return readNext([&] { return camera.readEx(frame, false, true); });
 }
 
 /// Whichever piece of memory is refused, opening ends, and the next one brings pictures.

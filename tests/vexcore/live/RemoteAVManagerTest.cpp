@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/Clock.h"
+#include "tests/Await.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/MessageLog.h"
@@ -139,8 +140,7 @@ TEST_F(AVManagers, DontInsistWhenTheDeviceRefuses) {
     device_.tell("221 result=-507");
     manager_->open();
     EXPECT_EQ(listener_.await(1), std::vector<int>{7});
-    while (manager_->open() == -11) {
-    }
+    await("the end of its thread", [&] { return manager_->open() != -11; });
     EXPECT_EQ(listener_.await(2), (std::vector<int>{7, 7})) << "it had ended by itself";
     EXPECT_EQ(manager_->getErrorNo(), -507);
 }

@@ -13,13 +13,12 @@
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
+#include "tests/vexcore/live/ReadAgain.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera.h"
 
 namespace vexcore {
 namespace {
-
-constexpr int readAgain = -213;
 
 class LiveCamera : public testing::Test {
 protected:
@@ -83,11 +82,7 @@ TEST_F(LiveCamera, BeginsAnewWithAKeyFrameAfterOneThatFoundNoRoom) {
     const auto check = [](auto& camera) {
         ASSERT_EQ(camera.open(), 0);
         AVFrameData frame;
-        const auto read = [&] {
-            int result = readAgain;
-            while (result == readAgain) result = camera.read(frame);
-            return result;
-        };
+        const auto read = [&] { return readNext([&] { return camera.read(frame); }); };
         EXPECT_EQ(read(), -2);
         frame.alloc(1 << 20);
         EXPECT_EQ(read(), 0);
@@ -144,8 +139,7 @@ TEST_F(LiveCamera, TakesATransportStreamApart) {
 TEST_F(LiveCamera, DescribesItsFrames) {
     ASSERT_EQ(camera_.open(), 0);
     AVFrameData frame;
-    while (camera_.readEx(frame, false, true) == readAgain) {
-    }
+    EXPECT_EQ(readNext([&] { return camera_.readEx(frame, false, true); }), 0);
     EXPECT_TRUE(frame.isKeyFrame());
     EXPECT_EQ(frame.getImageWidth(), 1280);
     EXPECT_EQ(frame.getImageHeight(), 720);
@@ -168,8 +162,7 @@ TEST_F(LiveCamera, SaysWhichOfManyItIs) {
         RemoteCamera2 camera(testAccount(device.port(), given), 1, 1);
         ASSERT_EQ(camera.open(), 0);
         AVFrameData frame;
-        while (camera.readEx(frame, false, true) == readAgain) {
-        }
+        EXPECT_EQ(readNext([&] { return camera.readEx(frame, false, true); }), 0);
         EXPECT_STREQ(frame.getDeviceId(), told);
     }
 }
@@ -191,8 +184,7 @@ TEST_F(LiveCamera, IsSteeredWhileItIsRead) {
     EXPECT_EQ(camera_.keepAlive() | camera_.pause() | camera_.stopPFrame() | camera_.resumePFrame(), 0);
     EXPECT_EQ(camera_.resume(), 0);
     AVFrameData frame;
-    while (camera_.readEx(frame, false, true) == readAgain) {
-    }
+    EXPECT_EQ(readNext([&] { return camera_.readEx(frame, false, true); }), 0);
     EXPECT_TRUE(frame.isKeyFrame()) << "nothing before it could be decoded";
     EXPECT_EQ(device_.tell("look faults"), "{\"look\": []}");
     EXPECT_EQ(device_.heard("321"), 1);

@@ -7,6 +7,7 @@
 #include "platform/Process.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
+#include "tests/vexcore/live/ReadAgain.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/AudioInfo.h"
 #include "vexcore/VideoInfo.h"
@@ -83,9 +84,8 @@ TEST_F(FirstCamera, HandsItsTransportStreamOn) {
     const std::string whole = readFile(stream);
     std::string read;
     while (read.size() < whole.size()) {
-        const int result = camera_.readTS(frame_);
-        ASSERT_TRUE(result == 0 || result == -213) << result << " after " << read.size();
-        if (result == 0) read.append(frame_.getData(), std::size_t(frame_.getDataLen()));
+        ASSERT_EQ(readNext([&] { return camera_.readTS(frame_); }), 0) << "after " << read.size();
+        read.append(frame_.getData(), std::size_t(frame_.getDataLen()));
     }
     EXPECT_TRUE(read == whole);
     camera_.close();

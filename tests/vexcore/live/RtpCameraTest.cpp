@@ -16,6 +16,7 @@
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
+#include "tests/vexcore/live/ReadAgain.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/AudioInfo.h"
 #include "vexcore/RemoteCamera.h"
@@ -24,8 +25,6 @@
 
 namespace vexcore {
 namespace {
-
-constexpr int readAgain = -213;
 
 const Clip& theClip() {
     static const Clip clip(Clip::pictures, Clip::forRtp);
@@ -136,9 +135,8 @@ TEST_F(OneCameraByRtp, HandsItsTransportStreamOn) {
     const std::string whole = readFile(stream);
     std::string read;
     while (read.size() < whole.size()) {
-        const int result = camera_.readTS(frame);
-        ASSERT_TRUE(result == 0 || result == readAgain) << result;
-        if (result == 0) read.append(frame.getData(), std::size_t(frame.getDataLen()));
+        ASSERT_EQ(readNext([&] { return camera_.readTS(frame); }), 0) << "after " << read.size();
+        read.append(frame.getData(), std::size_t(frame.getDataLen()));
     }
     EXPECT_TRUE(read == whole);
 }
@@ -151,10 +149,9 @@ TEST_F(OneCameraByRtp, IsSteeredWhileItIsRead) {
     EXPECT_EQ(audio.getEncodeType(), 102);
     AVFrameData frame;
     frame.alloc(1 << 20);
-    for (int result = readAgain; result != 0 || frame.isVideo();) {
-        result = camera_.read(frame);
-        ASSERT_TRUE(result == 0 || result == readAgain) << result;
-    }
+    do {
+        ASSERT_EQ(readNext([&] { return camera_.read(frame); }), 0);
+    } while (frame.isVideo());
     EXPECT_EQ(frame.getDataLen(), 320);
     EXPECT_EQ(camera_.stopAudio(), 0);
     EXPECT_EQ(device_.awaitHeard("303", 1), 1);
@@ -181,7 +178,7 @@ TEST_F(OneCameraByRtp, OpensAgainAfterTheDeviceHasLeft) {
     AVFrameData frame;
     frame.alloc(1 << 20);
     int result = 0;
-    while (result == 0 || result == readAgain) result = camera_.read(frame);
+    while (result == 0) result = readNext([&] { return camera_.read(frame); });
     EXPECT_EQ(result, -212);
     camera_.close();
     device_.tell("media");
@@ -194,10 +191,12 @@ template <class Read>
 int readUntilLost(Read read) {
     quenor::ClockShift clock;
     clock.advance(5 * quenor::Second);
-    const std::int64_t begin = quenor::Clock::steady();
     int result = 0;
-    while (result == 0 || result == readAgain) result = read();
-    EXPECT_LT(quenor::Clock::steady() - begin, 40 * quenor::Second) << "its login has gone, and nobody has asked";
+    // Who only waits for pictures gives a group up much later.
+    await("the question whether its login is still there", [&] {
+        result = read();
+        return result != 0 && result != readAgain;
+    });
     return result;
 }
 
@@ -335,21 +334,19 @@ TEST_P(CameraInAGroup, IsMissedWhileAnotherOneGoesOn) {
     }
     device_->tell("begin");
     AVFrameData frame;
-    int result = readAgain;
-    while (result == readAgain) result = lost.readEx(frame, false, true);
-    EXPECT_EQ(result, 0);
+    EXPECT_EQ(readNext([&] { return lost.readEx(frame, false, true); }), 0);
 
     device_->tell("restart");
     device_->tell("17 silent");  // it can't say that it has forgotten the login
     quenor::ClockShift clock;
     for (int i = 0; i < 2; ++i) {
+        int result = 0;
         while ((result = lost.readEx(frame, false, true)) == 0) {
         }
         EXPECT_EQ(result, readAgain);
         clock.advance(30'000'000);
     }
-    while (result == readAgain) result = lost.readEx(frame, false, true);
-    EXPECT_EQ(result, -212);
+    EXPECT_EQ(readNext([&] { return lost.readEx(frame, false, true); }), -212);
 }
 
 TEST_P(CameraInAGroup, IsMissedWhenItHasRestarted) {
@@ -360,9 +357,7 @@ TEST_P(CameraInAGroup, IsMissedWhenItHasRestarted) {
     ASSERT_EQ(camera.open(), 0);
     device_->tell("begin");
     AVFrameData frame;
-    int result = readAgain;
-    while (result == readAgain) result = camera.readEx(frame, false, true);
-    EXPECT_EQ(result, 0);
+    EXPECT_EQ(readNext([&] { return camera.readEx(frame, false, true); }), 0);
     device_->tell("restart");
     EXPECT_EQ(readUntilLost([&] { return camera.readEx(frame, false, true); }), -212);
 }
@@ -392,7 +387,7 @@ TEST_P(CameraInAGroup, IsPushedToo) {
     ASSERT_EQ(camera.open(), 0);
     ASSERT_EQ(listener.opened.get_future().get(), 0);
     device_->tell("begin");
-    EXPECT_EQ(listener.ended.get_future().wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    await("all pictures", listener.ended.get_future());
     camera.close();
     EXPECT_TRUE(listener.video == clip_);
 }

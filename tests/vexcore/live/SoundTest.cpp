@@ -193,7 +193,10 @@ TEST_F(SoundInUse, IsGivenUpWhileTheDeviceIsSilent) {
         other.start("other", [&] { result = microphone.open(); });
         device_.awaitHeard("12", asked + 1);
         std::this_thread::sleep_for(std::chrono::milliseconds(100));  // it has mostly come to the silence by now
-        while (result == 1) microphone.close();
+        await("the end of its opening", [&] {
+            microphone.close();
+            return result != 1;
+        });
         other.join();
         EXPECT_EQ(result, -503) << silent;
         device_.tell(silent);

@@ -176,11 +176,12 @@ TEST(CMSRecordCenterV2, RecordsH265) {
         const auto isLong = [&] {
             return !found.empty() && found[0].getRecordEndTime() - found[0].getRecordBeginTime() >= 5;
         };
-        for (int tries = 0; tries < 600 && !isLong(); ++tries) {
+        await("five seconds of it", [&] {
             quenor::Clock::sleep(100'000);
             std::vector<RecordQueryResult> results;
             if (searcher.query({}, results) == 0 && !results.empty()) found = results[0].getRecordTimeSegment();
-        }
+            return isLong();
+        });
     }
     ASSERT_FALSE(found.empty());
     EXPECT_EQ(found[0].getVideoEncoderType(), EncoderType::H265);
