@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "base/time/DateTime.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/CameraDevice.h"
 #include "vexcore/DeviceSecurityParam.h"
 #include "vexcore/DiskAlarmParamV2.h"
@@ -16,7 +17,7 @@ namespace vexcore {
 namespace {
 
 bool isBetween(int value, int least, int most) { return value >= least && value <= most; }
-bool isInterval(int seconds) { return isBetween(seconds, 10, 86'400); }
+bool isInterval(int seconds) { return isBetween(seconds, 10, quenor::SecondsPerDay); }
 
 }  // namespace
 

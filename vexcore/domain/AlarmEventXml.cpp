@@ -11,9 +11,9 @@
 namespace vexcore {
 namespace {
 
-/// A sensor without an interval has the usual one.
+/// The interval of a sensor may have been read as 0, which its setter takes for the usual one.
 PIRAlarmEvent inOrder(PIRAlarmEvent event) {
-    if (event.getAlarmInterval() == 0) event.setAlarmInterval(0);
+    event.setAlarmInterval(event.getAlarmInterval());
     return event;
 }
 const MotionDetectionEventV2& inOrder(const MotionDetectionEventV2& event) { return event; }

@@ -10,7 +10,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t beforeAnotherTry = 10 * quenor::Second;
-constexpr std::int64_t afterABreak = 100'000;
+constexpr std::int64_t afterABreak = quenor::Second / 10;
 
 /// Devices refuse with these codes for reasons that another try soon wouldn't change.
 constexpr struct {

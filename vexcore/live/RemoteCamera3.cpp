@@ -19,7 +19,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t beforeAnotherTry = quenor::Second;
-constexpr std::int64_t afterABreak = 100'000;
+constexpr std::int64_t afterABreak = quenor::Second / 10;
 
 }  // namespace
 

@@ -6,10 +6,11 @@
 #include "vexcore/Results.h"
 
 namespace vexcore {
-
 namespace {
-constexpr int PictureStream = 1, SoundStream = 2;
-}
+
+constexpr int PictureStream = 1, SoundStream = 2;  // in the order in which they are announced
+
+}  // namespace
 
 void PSPacker::announce() {
     multiplexer_.clear();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/ThreadWaker.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/recording/RecordBackup.h"
@@ -12,7 +13,8 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Pause = 200'000;  // after each second of a recording, as live recordings need the disks more
+constexpr std::int64_t Pause =
+    quenor::Second / 5;  // after each second of a recording, as live recordings need the disks more
 
 }  // namespace
 

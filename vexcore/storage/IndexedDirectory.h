@@ -67,11 +67,11 @@ private:
     std::int64_t nextTidying_ = 0;
     std::int64_t nextIndexes_ = 0;
 
-    std::mutex countMutex_;  // held over the disk: all who find no room wait for one count
+    // These two are held over the disk.
+    std::mutex countMutex_;                                    // all who find no room wait for one count
     std::int64_t lastCount_ = INT64_MIN / 2, countPause_ = 0;  // on the steady clock
 
-    std::mutex
-        fileMutex_;  // held over the disk: one file at a time comes into the days, and none of their folders goes
+    std::mutex fileMutex_;  // one file at a time comes into the days, and none of their folders goes
 };
 
 }  // namespace vexcore
