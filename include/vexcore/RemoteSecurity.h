@@ -42,6 +42,7 @@ public:
     // When an account changes its own password, all objects that are logged in with it go on with the new one.
 
     int setSystemUserNewPassword(const SystemUserParam& param);
+    /// Of the account that is logged in. -10 (WrongLength) for a new one of more than 20 bytes.
     int changePassword(const char* oldPassword, const char* newPassword);
 };
 

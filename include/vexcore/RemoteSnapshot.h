@@ -7,7 +7,8 @@ namespace vexcore {
 class AVData;
 class RemoteSnapshotParam;
 
-/// Has a camera take a picture. The picture's bytes are valid until the next call. One thread asks at a time.
+/// Has a camera take a picture. The picture's bytes are valid until the next call; its encoder type tells how they are
+/// coded, and with MJPEG they are a JPEG file. One thread asks at a time.
 class VEXCORE_API RemoteSnapshot : public RemoteObject {
 public:
     RemoteSnapshot();
