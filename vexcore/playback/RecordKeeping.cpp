@@ -144,10 +144,6 @@ bool isUsed(Disk& disk, const std::string& folder) {
     });
 }
 
-}  // namespace
-
-namespace {
-
 /// The first pictures of some time may build on a key picture in the file before. Without that, nobody could see them.
 void lockKeyBefore(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, bool locked) {
     for (const RecordSource& source : findSources(disks, cameras)) {

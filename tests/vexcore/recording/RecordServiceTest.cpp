@@ -437,6 +437,7 @@ TEST(RecordService, LosesNothingWhenDisksAnswerLate) {
     }
     camera.service.reset();
     disks.threads.reset();
+    for (const auto& disk : disks.disks) disk->check();  // the last one may seem to have taken eleven seconds, too
     EXPECT_EQ(disks.recorded(camera.source), range(0, 150 * 25));
 }
 
