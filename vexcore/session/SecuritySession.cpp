@@ -42,12 +42,17 @@ void SecuritySession::setPassword(const std::string& password, bool isSure) {
     refusedUntil_ = 0;
 }
 
+void SecuritySession::offerPassword(const std::string& password) {
+    const std::lock_guard guard(mutex_);
+    if (password != password_) otherPassword_ = password;
+}
+
 /// After the device has refused the account: whether there is another password to try, now in it.
 bool SecuritySession::takeOtherPassword(DeviceInfoEx& account) {
     const std::lock_guard guard(mutex_);
     if (password_ == account.getPassword()) {  // else it has been changed meanwhile
         if (!otherPassword_) return false;
-        password_ = *std::exchange(otherPassword_, std::nullopt);
+        std::swap(password_, *otherPassword_);
     }
     account.setPassword(password_.c_str());
     return true;
@@ -244,8 +249,10 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
     const int result = quenor::withinMemory("a login", [&] {  // others wait for its end
         DeviceInfoEx account = getAccount();
         const int answer = commands_.logIn(account, sessionId);
-        const bool isRefused = answer == Result::WrongPassword && takeOtherPassword(account);
-        return isRefused ? commands_.logIn(account, sessionId) : answer;
+        if (answer != Result::WrongPassword || !takeOtherPassword(account)) return answer;
+        const int second = commands_.logIn(account, sessionId);
+        if (second == Result::WrongPassword) takeOtherPassword(account);  // the first one again, for the next time
+        return second;
     });
     if (result == 0) SecuritySessionManager::getInstance()->takeFromOthers(*this, sessionId);
     std::unique_lock lock(mutex_);

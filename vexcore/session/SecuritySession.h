@@ -38,6 +38,8 @@ public:
     const DeviceInfoEx& getDeviceInfo() const { return device_; }
     /// The account has changed its password. Unless the device has said so, that is only tried when it refuses the old.
     void setPassword(const std::string& password, bool isSure);
+    /// Somebody comes with this one, which was right once and may be so again. It's tried when the device refuses ours.
+    void offerPassword(const std::string& password);
     /// Frames take it as they are sent, so a new log-in reaches connections that are open.
     std::uint16_t getSessionId() const { return sessionId_; }
 

@@ -82,6 +82,7 @@ std::shared_ptr<SecuritySession> SecuritySessionManager::join(const DeviceInfoEx
         ++entry->holders;
         entry->vainGoodbyes = 0;
     }
+    quenor::withinMemory("a password", [&] { entry->session->offerPassword(device.getPassword()); });
     keepAliveThread_.start();
     return entry->session;
 }

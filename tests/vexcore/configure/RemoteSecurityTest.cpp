@@ -85,5 +85,36 @@ TEST(RemoteSecurity, GoesOnWithThePasswordThatIsRight) {
     }
 }
 
+/// It's changed elsewhere, too, and then back to one that was known here.
+TEST(RemoteSecurity, LetsInWhoComesWithAFormerPasswordThatIsRightAgain) {
+    const OlderDevice device;
+    RemoteSecurity security(device.account());
+    PrivilegeUser admin;
+    ASSERT_EQ(security.open() | security.getSelfPrivilegeUser(admin), 0);
+    PrivilegeUser second = admin;
+    second.setUserName("second");
+    ASSERT_EQ(security.addUser(second), 0);
+    DeviceInfoEx account = device.account();
+    account.setUserID("second");
+    RemoteSecurity elsewhere(account);
+    ASSERT_EQ(elsewhere.open(), 0);
+    ASSERT_EQ(security.changePassword("secret", "fresh"), 0);
+
+    const auto change = [&](const char* password) {
+        admin.setPassword(password);
+        return elsewhere.updateUser(admin);
+    };
+    PrivilegeUser own;
+    for (const char* password : {"secret", "fresh", "secret"}) {
+        ASSERT_EQ(change("unknown"), 0);
+        device.tell("restart");
+        EXPECT_EQ(security.getSelfPrivilegeUser(own), -508);
+        ASSERT_EQ(change(password), 0);
+        Asker late(with(device.account(), password));
+        EXPECT_EQ(late.open(), 0) << password;
+        EXPECT_EQ(security.getSelfPrivilegeUser(own), 0) << password;
+    }
+}
+
 }  // namespace
 }  // namespace vexcore
