@@ -171,6 +171,7 @@ void IndexedDirectory::keepToPlan() {
     const auto holdTooMany = [&] {
         return pool_.excess() > 0 && pool_.freeCount() == 0 && tookTooMany_ && mayTakeRecordings_;
     };
+    if (holdTooMany()) countFiles(BetweenCounts);  // somebody may have deleted some by hand
     for (int i = 0; i < FilesPerTurn && holdTooMany() && !stopped_; ++i) {
         const auto record = earliest();
         if (!record) return;

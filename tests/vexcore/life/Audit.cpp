@@ -101,6 +101,7 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
     if (all.empty()) return;
     if (result != 0) fail("a search gives " + std::to_string(result));
     for (const Played& played : all) {
+        if (!camera.pictures[played.number].isDue) continue;
         const std::int64_t time = secondOf(camera, played);
         const bool isFound = std::any_of(found.begin(), found.end(), [&](const Found& stretch) {
             return time >= stretch.begin - 1 && time <= stretch.end + 1;

@@ -24,8 +24,9 @@ struct Drive {
     int files = 0;  // that recordings may take
     Trouble trouble = None;
     std::int64_t delay = 0;
-    std::int64_t nextChange = 0;  // of its trouble
-    bool isFull = false;          // of what others have put there
+    std::int64_t changed = 0;  // its trouble, or its settings
+    std::int64_t nextChange = 0;
+    bool isFull = false;  // of what others have put there
 
     std::string path(const std::string& name) const { return std::string(root) + "/" + name; }
     /// Others fill it, or take their files away again.

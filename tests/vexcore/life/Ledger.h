@@ -62,6 +62,7 @@ struct Ledger {
     bool mustEnd[Machine::MostPrograms] = {};  // the recorder with that number
     int settings = 0;                          // how often somebody has changed them
     int cameraCount = 0;
+    int recorderCount = 1;
     std::int64_t lastTrouble = 0;     // of a disk
     std::int64_t lastDisorder = 0;    // anything else by which others than the earliest recordings may have gone first
     std::int64_t lastFull = 0;        // when recordings had to go last

@@ -48,15 +48,11 @@ void build(const std::string& folder) {
              (drive.isForBackups ? ", for backups" : ""));
     }
     ledger->cameraCount = static_cast<int>(randomBetween(2, 4));
-    const bool isShared = isChance(30);
+    ledger->recorderCount = isChance(30) ? 2 : 1;
     for (int i = 0; i < ledger->cameraCount; ++i) {
         choose(ledger->cameras[i], i);
-        if (isShared && i % 2 != 0) ledger->cameras[i].recorder = 2;
+        ledger->cameras[i].recorder = 1 + i % ledger->recorderCount;
     }
-}
-
-bool hasTwoRecorders() {
-    return std::any_of(ledger->begin(), ledger->end(), [](const Camera& camera) { return camera.recorder == 2; });
 }
 
 /// What happens to the recorder from outside.
@@ -74,7 +70,7 @@ public:
             note(std::string(camera.device) + " is away until " + textOf(camera.awayUntil + machine->rightAhead));
         }
         judgeRoom();
-        for (int recorder = 1; recorder <= (hasTwoRecorders() ? 2 : 1); ++recorder) {
+        for (int recorder = 1; recorder <= ledger->recorderCount; ++recorder) {
             if (machine->steady >= nextStart_[recorder]) changeRecorder(recorder);
         }
     }
@@ -82,6 +78,13 @@ public:
 private:
     void change(Drive& drive) {
         const bool isFirst = drive.nextChange == 0;
+        const bool isQuiet = drive.trouble == Drive::None && machine->steady - drive.changed > 10 * Minute;
+        if (drive.isFull || (!isFirst && isQuiet && isChance(20))) {
+            drive.isFull ? drive.makeRoom() : drive.fillUp();
+            note(std::string(drive.root) + (drive.isFull ? " is filled by others" : " has room again"));
+            drive.nextChange = machine->steady + randomBetween(10, 7200) * Second;
+            return;
+        }
         drive.nextChange = machine->steady + randomBetween(10, 7200) * Second;
         if (isFirst) return;
         ledger->excuse(30 * Second, Minute);
@@ -92,6 +95,7 @@ private:
             beginTrouble(drive, static_cast<Drive::Trouble>(randomBetween(Drive::Slow, Drive::TakenOut)),
                          randomBetween(1, 4000) * 1000);
         }
+        drive.changed = machine->steady;
         note(std::string(drive.root) + " " + nameOf(drive.trouble));
     }
 
@@ -99,8 +103,8 @@ private:
     void changeClock() {
         const bool isRight = machine->wallAhead == machine->rightAhead;
         if (nextClock_ != 0) machine->wallAhead = machine->rightAhead;
-        if (nextClock_ != 0 && isRight)
-            machine->wallAhead += randomBetween(-1, 1) * (isChance(50) ? random(600) : random(20 * 3600)) * Second;
+        const std::int64_t most = isChance(50) ? 600 : 20 * 3600;
+        if (nextClock_ != 0 && isRight) machine->wallAhead += randomBetween(-most, most) * Second;
         nextClock_ = machine->steady + randomBetween(1, 10 * 3600) * Second;
         note("the clock shows " + textOf(machine->steady + machine->wallAhead));
     }
@@ -108,7 +112,7 @@ private:
     /// Who finds no room isn't recorded.
     void judgeRoom() {
         const Room room = countRoom();
-        const int needed = 2 * ledger->cameraCount;
+        const int needed = ledger->cameraCount + 2;
         const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil;
         if (isFull) ledger->lastFull = machine->steady;
         if (room.hasTooMany) ledger->lastDisorder = machine->steady;
@@ -183,6 +187,12 @@ void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder,
     for (Drive& drive : *drives) endTrouble(drive);
     ledger->mustEnd[1] = ledger->mustEnd[2] = true;
     while (isRunning(1) || isRunning(2)) sleep(Second);
+    for (const Camera& camera : *ledger) {
+        const auto due = std::count_if(camera.pictures, camera.pictures + camera.count,
+                                       [](const Picture& picture) { return picture.isDue; });
+        note(std::string(camera.device) + ": " + std::to_string(due) + " of " + std::to_string(camera.count) +
+             " pictures had to be there");
+    }
 }
 
 }  // namespace life

@@ -1,7 +1,9 @@
 #include "tests/vexcore/life/Recorder.h"
 
 #include <algorithm>
+#include <map>
 #include <thread>
+#include <utility>
 
 #include "tests/vexcore/life/Cameras.h"
 #include "tests/vexcore/life/Drives.h"
@@ -75,34 +77,64 @@ void Recorder::stopAlarm(Camera& camera) {
                  [&](RecordReasons& reasons) { reasons.stopAlarm(alarmOf(camera), RecordMoment::now()); });
 }
 
+namespace {
+
+/// The cameras that the program records.
+class Cameras {
+public:
+    Cameras(Recorder& recorder, int number) : recorder_(recorder), number_(number) {}
+
+    /// Follows the settings in the ledger, where a camera may be another program's now.
+    void configure() {
+        for (Camera& camera : *ledger) {
+            const auto known = recorded_.find(&camera);
+            if (camera.recorder != number_ && known != recorded_.end()) {
+                recorder_.remove(known->second);
+                known->second->close();
+                recorded_.erase(known);
+            }
+            if (camera.recorder != number_) continue;
+            recorder_.open(camera);
+            if (known != recorded_.end()) continue;
+            recorded_[&camera] = recorder_.find(camera.info());
+            skipPictures(camera);
+            if (camera.alarmUntil == Forever) recorder_.startAlarm(camera);
+        }
+    }
+
+    /// They send what they have to by now. Says when there will be more.
+    std::int64_t send() {
+        std::int64_t next = machine->steady + Second;
+        for (Camera& camera : *ledger) {
+            const auto recorded = recorded_.find(&camera);
+            if (recorded == recorded_.end()) continue;
+            if (machine->steady >= std::max(camera.nextPicture, camera.awayUntil)) {
+                if (std::exchange(camera.awayUntil, 0) != 0) skipPictures(camera);
+                sendPicture(camera, *recorded->second);
+            }
+            next = std::min(next, std::max(camera.nextPicture, camera.awayUntil));
+        }
+        return next;
+    }
+
+private:
+    Recorder& recorder_;
+    const int number_;
+    std::map<const Camera*, std::shared_ptr<RecordedCamera>> recorded_;
+};
+
+}  // namespace
+
 void runRecorder(int number) {
     Recorder recorder;
-    std::vector<std::pair<Camera*, std::shared_ptr<RecordedCamera>>> cameras;
-    const auto configure = [&] {
-        recorder.nameDrives();
-        for (const auto& [camera, recorded] : cameras) recorder.open(*camera);
-    };
-    for (Camera& camera : *ledger) {
-        if (camera.recorder == number) cameras.emplace_back(&camera, nullptr);
-    }
-    configure();
-    for (auto& [camera, recorded] : cameras) {
-        recorded = recorder.find(camera->info());
-        skipPictures(*camera);
-        if (camera->isByAlarm && camera->alarmUntil == Forever) recorder.startAlarm(*camera);
-    }
+    recorder.nameDrives();
+    Cameras cameras(recorder, number);
+    cameras.configure();
     std::thread visitor([&] { Visitor(recorder, number).stay(); });
-    for (int settings = ledger->settings; !ledger->mustEnd[number];) {
-        if (std::exchange(settings, ledger->settings) != ledger->settings) configure();
-        std::int64_t next = machine->steady + Second;
-        for (auto& [camera, recorded] : cameras) {
-            if (machine->steady >= std::max(camera->nextPicture, camera->awayUntil)) {
-                if (std::exchange(camera->awayUntil, 0) != 0) skipPictures(*camera);
-                sendPicture(*camera, *recorded);
-            }
-            next = std::min(next, std::max(camera->nextPicture, camera->awayUntil));
-        }
-        sleep(next - machine->steady);
+    for (int settings = ledger->settings; !ledger->mustEnd[number]; sleep(cameras.send() - machine->steady)) {
+        if (std::exchange(settings, ledger->settings) == ledger->settings) continue;
+        recorder.nameDrives();
+        cameras.configure();
     }
     visitor.join();
 }

@@ -81,7 +81,9 @@ Room countRoom() {
 
 int countOlderFiles(const Camera& camera, int number) {
     Begins begins;
-    for (const Drive& drive : *drives) listFiles(drive, begins);
+    for (const Drive& drive : *drives) {
+        if (!drive.isForBackups) listFiles(drive, begins);
+    }
     const std::int64_t limit = earliestBegin(camera, number) - 5;
     int older = 0;
     for (const auto& [other, files] : begins) {

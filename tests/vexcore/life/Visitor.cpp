@@ -26,10 +26,16 @@ void nameDrives() {
     RecordRetriever::setRecordDirList(infos);
 }
 
+/// Whether all disks can be read, and the recorder has noticed.
 bool isEverythingThere() {
-    return std::all_of(drives->begin(), drives->end(),
-                       [](const Drive& drive) { return drive.trouble == Drive::None; }) &&
-           machine->steady - ledger->lastTrouble > Minute;
+    return std::all_of(drives->begin(), drives->end(), [](const Drive& drive) {
+        const bool isReadable = drive.trouble == Drive::None || drive.trouble == Drive::ReadOnly;
+        return isReadable && machine->steady - drive.changed > Minute;
+    });
+}
+bool canChangeEverything() {
+    return isEverythingThere() &&
+           std::all_of(drives->begin(), drives->end(), [](const Drive& drive) { return drive.trouble == Drive::None; });
 }
 
 /// Some time of what was recorded, in whole seconds.
@@ -100,8 +106,16 @@ void changeSpace() {
     Drive& drive = drives->all[random(drives->count)];
     if (drive.isFull) return;
     drive.files = static_cast<int>(randomBetween(8, Drive::MostFiles));
+    drive.changed = machine->steady;
     ++ledger->settings;
     note(std::string(drive.root) + " may hold " + std::to_string(drive.files) + " files now");
+}
+
+/// The other program records it from now on.
+void changeRecorder(Camera& camera) {
+    camera.recorder = 3 - camera.recorder;
+    note(std::string(camera.device) + " is recorded by the other recorder now");
+    ++ledger->settings;
 }
 
 /// Past the recorder, as with a file manager.
@@ -125,6 +139,7 @@ void lookAround(Camera& camera) {
         auditPart(camera, all, part.begin, part.end);
     }
     const Part part = anyPart(camera, all);
+    if (!canChangeEverything()) return;
     if (isChance(20)) camera.lockedCount > 1200 ? unlock(camera) : lock(camera, part);
     if (isChance(5)) erase(camera, part);
 }
@@ -149,7 +164,8 @@ void Visitor::act(Camera& camera) {
         const auto choice = random(100);
         if (choice < 2) return changePolicy(camera);
         if (choice < 5) return changeSpace();
-        if (choice < 6) return removeFolders(camera);
+        if (choice < 6 && canChangeEverything()) return removeFolders(camera);
+        if (choice < 8 && ledger->recorderCount > 1) return changeRecorder(camera);
         lookAround(camera);
     }
 }

@@ -343,6 +343,20 @@ TEST_F(RecordRoomTest, ComesBackWithinAnHourWhereRecordingsMakeRoom) {
     EXPECT_EQ(count(), 6);
 }
 
+TEST_F(RecordRoomTest, IsNotTakenTwiceWhenSomebodyDeletesByHandToo) {
+    start(10, 2);
+    EXPECT_EQ(record(1, 5), 0);
+    EXPECT_EQ(record(2, 5, Noon + 10), 0);
+    clock_.advance(61 * quenor::Second);
+    std::filesystem::remove_all(folder_ / "record/cam_10.0.0.5_1");
+    settings_.usableSpace = spaceFor(6);
+    directories_.setDirectories({settings_});
+    directory()->turn(nullptr);
+    EXPECT_EQ(record(2, 1, Noon + 100), 0);
+    directory()->turn(nullptr);
+    EXPECT_EQ(count(), 5);
+}
+
 TEST_F(RecordRoomTest, IsNotHeldByALeftoverOfAnotherRecorder) {
     for (const DiskKind kind : {DiskKind::Local, DiskKind::Card}) {
         std::filesystem::remove_all(folder_ / "record");
