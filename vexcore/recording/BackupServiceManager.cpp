@@ -13,8 +13,8 @@
 namespace vexcore {
 namespace {
 
-constexpr std::int64_t Pause =
-    quenor::Second / 5;  // after each second of a recording, as live recordings need the disks more
+/// After each second of a recording, as live recordings need the disks more.
+constexpr std::int64_t Pause = quenor::Second / 5;
 
 }  // namespace
 

@@ -68,10 +68,10 @@ private:
     std::int64_t nextIndexes_ = 0;
 
     // These two are held over the disk.
-    std::mutex countMutex_;                                    // all who find no room wait for one count
-    std::int64_t lastCount_ = INT64_MIN / 2, countPause_ = 0;  // on the steady clock
+    std::mutex countMutex_;  // all who find no room wait for one count
+    std::mutex fileMutex_;   // one file at a time comes into the days, and none of their folders goes
 
-    std::mutex fileMutex_;  // one file at a time comes into the days, and none of their folders goes
+    std::int64_t lastCount_ = INT64_MIN / 2, countPause_ = 0;  // on the steady clock
 };
 
 }  // namespace vexcore

@@ -53,6 +53,32 @@ std::string packetsOf(const Seconds& seconds) {
     return packets;
 }
 
+/// Two files of six seconds with a key picture every eight: the second file begins without one.
+Seconds recordRareKeys(const std::shared_ptr<Disk>& disk) {
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (int i = 0; i < 12; ++i) {
+        seconds.push_back(camera.next());
+        seconds.back().stretch.isKey = i % 8 == 0;
+    }
+    recordFile(disk, 0, {seconds.begin(), seconds.begin() + 6});
+    recordFile(disk, 1, {seconds.begin() + 6, seconds.end()});
+    return seconds;
+}
+
+/// The result of both. Where it is 0, all is there.
+int searchAndPlay(const std::shared_ptr<Disk>& disk, const Seconds& all) {
+    std::vector<RecordFindings> found;
+    const int result = searchRecords({disk}, {}, found);
+    RecordPlayback playback;
+    EXPECT_EQ(playback.open({disk}, Gate, {Noon}), result);
+    if (result != 0) return result;
+    std::string played;
+    EXPECT_EQ(playToEnd(playback, &played), 0);
+    EXPECT_TRUE(played == packetsOf(all) && found.size() == 1 && found[0].segments.size() == 1);
+    return result;
+}
+
 }  // namespace
 
 TEST(RecordPlayback, WaitsForWhatAnotherProgramRecords) {
@@ -303,17 +329,7 @@ TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
     const Seconds seconds{camera.next(), camera.next(), camera.next()};
     recordFile(disk, 0, seconds);
     std::filesystem::copy(root, top + "/copy", std::filesystem::copy_options::recursive);
-    const auto resultOfAll = [&] {
-        std::vector<RecordFindings> found;
-        const int result = searchRecords({disk}, {}, found);
-        RecordPlayback playback;
-        EXPECT_EQ(playback.open({disk}, Gate, {Noon}), result);
-        std::string played;
-        if (result != 0) return result;
-        EXPECT_EQ(playToEnd(playback, &played), 0);
-        EXPECT_TRUE(played == packetsOf(seconds) && found.size() == 1 && found[0].segments.size() == 1);
-        return result;
-    };
+    const auto resultOfAll = [&] { return searchAndPlay(disk, seconds); };
     {
         // After an error it takes nothing any more, and whoever tries that takes it from nobody else.
         const quenor::DiskFault refusing(root, quenor::DiskFault::ReadOnly);
@@ -349,14 +365,7 @@ TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
 TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
-    TestCamera camera(Noon);
-    Seconds seconds;
-    for (int i = 0; i < 12; ++i) {
-        seconds.push_back(camera.next());
-        seconds.back().stretch.isKey = i % 8 == 0;
-    }
-    recordFile(disk, 0, {seconds.begin(), seconds.begin() + 6});
-    recordFile(disk, 1, {seconds.begin() + 6, seconds.end()});
+    const Seconds seconds = recordRareKeys(disk);
     for (const auto& [time, first] : {std::pair{3, 0}, {6, 0}, {7, 0}, {8, 8}, {10, 8}}) {
         RecordPlayback playback;
         ASSERT_EQ(playback.open({disk}, Gate, {Noon + time}), 0);
@@ -375,14 +384,7 @@ TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
 TEST(RecordPlayback, ShowsWhatIsLockedFromItsBeginOn) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
-    TestCamera camera(Noon);
-    Seconds seconds;
-    for (int i = 0; i < 12; ++i) {
-        seconds.push_back(camera.next());
-        seconds.back().stretch.isKey = i % 8 == 0;
-    }
-    recordFile(disk, 0, {seconds.begin(), seconds.begin() + 6});
-    recordFile(disk, 1, {seconds.begin() + 6, seconds.end()});
+    recordRareKeys(disk);
     const RecordDay day{disk->root(), sourceFolderName(Gate), dayName(Noon)};
     for (const bool isLocked : {true, false}) {
         ASSERT_EQ(setRecordsLocked({disk}, Gate, {Noon + 7, Noon + 7}, isLocked), 0);

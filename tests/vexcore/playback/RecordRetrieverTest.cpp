@@ -32,25 +32,36 @@ RecordDirInfo directory(int kind, const std::string& name) {
     return info;
 }
 
+/// Half a minute of a camera.
+class RecordRetrieverTest : public testing::Test {
+protected:
+    RecordRetrieverTest() {
+        recorder_.camera.setTime(Noon);
+        EXPECT_EQ(recorder_.record(30), 0);
+        recorder_.storage.close();
+        RecordRetriever::setRecordDirList(all_);
+    }
+
+    const TempFolder folder_;
+    TestRecorder recorder_{{folder_ / ""}, 8, {{"gate", "fe80::1", 3}}};
+    // Of these only the first one can hold anything.
+    const std::vector<RecordDirInfo> all_ = {directory(1, folder_ / ""), directory(6, "/"), directory(2, "/"),
+                                             directory(9, "/")};
+    RecordRetriever retriever_;
+};
+
 }  // namespace
 
-TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
+TEST(RecordRetriever, NeedsDirectories) {
     RecordRetriever retriever;
     std::vector<RecordQueryResult> results;
     EXPECT_EQ(RecordRetriever::query({}, results), Result::RecordNoRoot);
     EXPECT_EQ(retriever.open(record(1, 0), true), Result::RecordNoRoot);
+}
 
-    const TempFolder folder;
-    TestRecorder recorder({folder / ""}, 8, {{"gate", "fe80::1", 3}});
-    recorder.camera.setTime(Noon);
-    ASSERT_EQ(recorder.record(30), 0);
-    recorder.storage.close();
-    // Of these only the first one can hold anything.
-    const std::vector<RecordDirInfo> all = {directory(1, folder / ""), directory(6, "/"), directory(2, "/"),
-                                            directory(9, "/")};
-    RecordRetriever::setRecordDirList(all);
-    RecordRetriever::setRecordDirList({});
-
+TEST_F(RecordRetrieverTest, GivesApplicationsWhatWasRecorded) {
+    RecordRetriever::setRecordDirList({});  // which changes nothing
+    std::vector<RecordQueryResult> results;
     EXPECT_EQ(RecordRetriever::query({}, results), 0);
     ASSERT_EQ(results.size(), 1);
     EXPECT_STREQ(results[0].getDeviceID(), "gate");
@@ -60,12 +71,12 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     EXPECT_EQ(segment.getRecordBeginTime(), Noon);
     EXPECT_EQ(segment.getRecordEndTime(), Noon + 30);
 
-    ASSERT_EQ(retriever.open(record(Noon, 0), true), 0);
+    ASSERT_EQ(retriever_.open(record(Noon, 0), true), 0);
     std::string played;
     char piece[5000];
-    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) played.append(piece, count);
-    EXPECT_TRUE(played == recorder.recorded);
-    EXPECT_EQ(retriever.getFileLength(), -1);
+    for (int count; (count = retriever_.read(piece, sizeof piece)) > 0;) played.append(piece, count);
+    EXPECT_TRUE(played == recorder_.recorded);
+    EXPECT_EQ(retriever_.getFileLength(), -1);
 
     std::vector<CameraInfo> cameras;
     EXPECT_EQ(RecordRetriever::getCameraList("2024-01-01", cameras), Result::RecordInvalidDate);
@@ -74,47 +85,51 @@ TEST(RecordRetriever, GivesApplicationsWhatWasRecorded) {
     std::set<std::string> days;
     EXPECT_EQ(RecordRetriever::queryRecordDays(record(Noon, 0), days), 0);
     EXPECT_THAT(days, testing::ElementsAre("2024-01-01"));
-
     EXPECT_EQ(RecordRetriever::queryRecordDays({record(Noon, 0), {"gate", "", 0}}, days), Result::InvalidDevice);
+}
 
-    // What lies on a disk that takes no recordings any more is locked, too.
-    RecordDirInfo retired = all[0];
+TEST_F(RecordRetrieverTest, LocksAlsoWhereNothingIsRecordedAnyMore) {
+    RecordDirInfo retired = all_[0];
     retired.setAttribute(2);
     retired.setEnableFlag(false);
     RecordRetriever::setRecordDirList({retired});
     EXPECT_EQ(RecordRetriever::lockRecord(record(Noon, Noon + 5)), 0);
-    results.clear();
+    std::vector<RecordQueryResult> results;
     RecordQueryCondition locked;
     locked.setLockFlag(true);
     EXPECT_EQ(RecordRetriever::query(locked, results), 0);
+    ASSERT_EQ(results.size(), 1);
     ASSERT_EQ(results[0].getRecordTimeSegment().size(), 1);
     EXPECT_EQ(results[0].getRecordTimeSegment()[0].getRecordEndTime(), Noon + 6);
-    RecordRetriever::setRecordDirList(all);
+    RecordRetriever::setRecordDirList(all_);
     EXPECT_EQ(RecordRetriever::unlockRecord(record(Noon, Noon + 5)), 0);
-    EXPECT_EQ(runRecords("check", folder / ""), "\n");
+    EXPECT_EQ(runRecords("check", folder_ / ""), "\n");
+}
 
+TEST_F(RecordRetrieverTest, TellsHowMuchThereIs) {
     std::vector<RecordDirSpaceInfo> spaces;
     RecordRetriever::getRecordDirSpaceInfoList(spaces);
     ASSERT_EQ(spaces.size(), 4);
-    EXPECT_EQ(spaces[0].getTotalSpace() > spaces[0].getFreeSpace(), true);
+    EXPECT_GT(spaces[0].getTotalSpace(), spaces[0].getFreeSpace());
     EXPECT_EQ(spaces[1].getTotalSpace(), 0);
     // On a copy of the disk, nothing waits to be recorded into.
     const TempFolder copy;
     std::filesystem::create_directories(copy / "record");
-    std::filesystem::copy(folder / "record/gate_fe80--1_3", copy / "record/gate_fe80--1_3",
+    std::filesystem::copy(folder_ / "record/gate_fe80--1_3", copy / "record/gate_fe80--1_3",
                           std::filesystem::copy_options::recursive);
-    RecordRetriever::setRecordDirList({all[0], directory(1, copy / "")});
+    RecordRetriever::setRecordDirList({all_[0], directory(1, copy / "")});
     RecordRetriever::getRecordDirSpaceInfoList(spaces);
     EXPECT_GT(spaces[0].getRecordFileSize(), 0);
     EXPECT_EQ(spaces[1].getRecordFileSize(), spaces[0].getRecordFileSize());
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(copy / "record"), {}), 1);
-    RecordRetriever::setRecordDirList(all);
+}
 
-    retriever.close();
+TEST_F(RecordRetrieverTest, DeletesRecordings) {
     EXPECT_TRUE(RecordRetriever::deleteRecord(record(Noon, Noon + 100)));
-    EXPECT_EQ(retriever.open(record(Noon, 0), true), Result::RecordNoData);
-    EXPECT_EQ(retriever.open("gate_1_3_20240101120000.ts"), Result::RecordNoRoot);  // there is no server
-    EXPECT_EQ(retriever.read(piece, 1), -712);
+    EXPECT_EQ(retriever_.open(record(Noon, 0), true), Result::RecordNoData);
+    EXPECT_EQ(retriever_.open("gate_1_3_20240101120000.ts"), Result::RecordNoRoot);  // there is no server
+    char piece[100];
+    EXPECT_EQ(retriever_.read(piece, 1), -712);
 }
 
 TEST(RecordRetriever, LetsADiskGoThatWasTakenOffTheList) {

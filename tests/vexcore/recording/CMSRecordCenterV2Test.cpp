@@ -59,6 +59,48 @@ std::vector<Stretch> stretchesOf(const std::vector<std::string>& recorded, const
     return stretches;
 }
 
+std::vector<Stretch> play(const RecordInfo& wanted, const Clip& shown) {
+    const TempFolder folder;
+    CMSRecordRetriever retriever;
+    EXPECT_EQ(retriever.open(wanted), 0);
+    std::ofstream file(folder / "played.ts", std::ios::binary);
+    char piece[10'000];
+    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) file.write(piece, count);
+    file.close();
+    return stretchesOf(Clip::picturesOf(folder / "played.ts"), Clip::picturesOf(shown.path()));
+}
+
+/// Three seconds by a schedule, and alarms of type 1/2 with the ten seconds before and five behind them.
+RecordPolicy policyFrom(std::uint32_t planned) {
+    ScheduleTimeParam times;
+    times.setScheduleTimeSegmentList({{planned, planned + 3}});
+    ScheduleRecordPolicy plan;
+    plan.setScheduleRecordOpenState(true);
+    plan.setScheduleRecordType(2);
+    plan.setScheduleTimeParam(times);
+    AlarmEvent event;
+    event.setMajorAlarmType(1);
+    event.setAlarmType(2);
+    AlarmRecordPolicy alarms;
+    alarms.setAlarmRecordOpenState(true);
+    alarms.setAlarmRecordTime(10, 5);
+    alarms.addAlarmEvent(event);
+    RecordPolicy policy;
+    policy.setScheduleRecordPolicy(plan);
+    policy.setAlarmRecordPolicy(alarms);
+    return policy;
+}
+
+std::vector<RecordTimeSegment> findSegments(const RecordDirInfo& disk) {
+    CMSRecordSearcher searcher;
+    searcher.setRecordDirInfoList({disk});
+    RecordQueryCondition condition;
+    condition.setRecordQueryTimePrecision(6);  // connecting again may take some of these
+    std::vector<RecordQueryResult> results;
+    EXPECT_EQ(searcher.query(condition, results), 0);
+    return results.size() == 1 ? results[0].getRecordTimeSegment() : std::vector<RecordTimeSegment>();
+}
+
 }  // namespace
 
 /// Notes each state but "not recorded", which comes and goes with the schedule.
@@ -81,7 +123,6 @@ struct States : IRecordStateListener {
 TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     constexpr int Rate = 25;
     const Clip clip(30 * Rate);
-    const std::vector<std::string> shown = Clip::picturesOf(clip.path());
     const OlderDevice device({"--clip", clip.path()});
     device.tell("media delay=40");
 
@@ -93,26 +134,9 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     manager.setRecordStateCallback(&states);
     ASSERT_TRUE(centre.setRecordDirInfoList({directory(folder / "")}));
     const RecordInfo camera("SIM-0001", "127.0.0.1", 1);
-
     const std::uint32_t planned = now() + 2;
-    ScheduleTimeParam times;
-    times.setScheduleTimeSegmentList({{planned, planned + 3}});
-    ScheduleRecordPolicy plan;
-    plan.setScheduleRecordOpenState(true);
-    plan.setScheduleRecordType(2);
-    plan.setScheduleTimeParam(times);
-    AlarmEvent event;
-    event.setMajorAlarmType(1);
-    event.setAlarmType(2);
-    AlarmRecordPolicy alarms;
-    alarms.setAlarmRecordOpenState(true);
-    alarms.setAlarmRecordTime(10, 5);
-    alarms.addAlarmEvent(event);
-    RecordPolicy policy;
-    policy.setScheduleRecordPolicy(plan);
-    policy.setAlarmRecordPolicy(alarms);
     ASSERT_EQ(centre.openRecord(device.account(), 1, 1, 1, -1), 0);
-    ASSERT_EQ(manager.setRecordPolicy(camera, policy), 0);
+    ASSERT_EQ(manager.setRecordPolicy(camera, policyFrom(planned)), 0);
 
     awaitTime(planned + 20);
     const std::uint32_t alarmed = now();
@@ -128,14 +152,7 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     EXPECT_THAT(states.heard, testing::Contains(testing::Lt(-100))) << "the connection broke";
     EXPECT_EQ(states.heard.back(), 0);
 
-    CMSRecordSearcher searcher;
-    searcher.setRecordDirInfoList({directory(folder / "")});
-    RecordQueryCondition condition;
-    condition.setRecordQueryTimePrecision(6);  // connecting again may take some of these
-    std::vector<RecordQueryResult> results;
-    ASSERT_EQ(searcher.query(condition, results), 0);
-    ASSERT_EQ(results.size(), 1U);
-    const std::vector<RecordTimeSegment>& segments = results[0].getRecordTimeSegment();
+    const std::vector<RecordTimeSegment> segments = findSegments(directory(folder / ""));
     ASSERT_EQ(segments.size(), 2U);
     EXPECT_LE(segments[0].getRecordBeginTime(), planned);
     EXPECT_GE(segments[0].getRecordEndTime(), planned + 3 - 1);
@@ -143,15 +160,9 @@ TEST(CMSRecordCenterV2, RecordsEachSecondThatShouldBeThere) {
     EXPECT_GE(segments[1].getRecordEndTime(), alarmed + 3 + 5 - 2);
     EXPECT_TRUE(segments[1].getRecordAlarmFlag());
 
-    CMSRecordRetriever retriever;
     RecordInfo wanted = camera;
     wanted.setRecordBeginTime(planned - 10);
-    ASSERT_EQ(retriever.open(wanted), 0);
-    std::ofstream file(folder / "played.ts", std::ios::binary);
-    char piece[10'000];
-    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) file.write(piece, count);
-    file.close();
-    const auto stretches = stretchesOf(Clip::picturesOf(folder / "played.ts"), shown);
+    const auto stretches = play(wanted, clip);
     ASSERT_EQ(stretches.size(), 3U) << "no picture is missing but between them";
     constexpr int Least = Rate / 2;  // in a second, from a camera on a busy computer
     EXPECT_GE(stretches[0].count, 3 * Least);
@@ -186,16 +197,10 @@ TEST(CMSRecordCenterV2, RecordsH265) {
     ASSERT_FALSE(found.empty());
     EXPECT_EQ(found[0].getVideoEncoderType(), EncoderType::H265);
 
-    CMSRecordRetriever retriever;
     RecordInfo wanted("SIM-0001", "127.0.0.1", 1);
     wanted.setRecordBeginTime(found[0].getRecordBeginTime() + 1);
     wanted.setRecordEndTime(found[0].getRecordBeginTime() + 3);
-    ASSERT_EQ(retriever.open(wanted), 0);
-    std::ofstream file(folder / "played.ts", std::ios::binary);
-    char piece[10'000];
-    for (int count; (count = retriever.read(piece, sizeof piece)) > 0;) file.write(piece, count);
-    file.close();
-    const auto stretches = stretchesOf(Clip::picturesOf(folder / "played.ts"), Clip::picturesOf(clip.path()));
+    const auto stretches = play(wanted, clip);
     ASSERT_EQ(stretches.size(), 1U) << "no picture is missing";
     EXPECT_GT(stretches[0].first, 0);
     EXPECT_GE(stretches[0].count, 25);
