@@ -6,6 +6,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t LongestShortDistance = 14;
+constexpr int LongestItem = 3;  // seconds
 
 }  // namespace
 
@@ -24,21 +25,28 @@ void IndexWriter::resume(const IndexEntry& entry) {
     item_ = {};
 }
 
-/// An item can't tell that it lasts longer than three seconds: what it held beyond them would be neither locked nor
-/// found.
+/// What an item held beyond the seconds that it can tell would be neither locked nor found.
 bool IndexWriter::joins(const RecordStretch& stretch) const {
     const std::int64_t distance = stretch.time - item_.time;
-    return !stretch.isVideo || (distance < 1 && item_.isKey) || (distance + stretch.seconds <= 3 && !stretch.isKey);
+    const bool hasRoom = distance + std::max(stretch.seconds, 1) <= LongestItem;
+    return !stretch.isVideo || (distance < 1 && item_.isKey) || (hasRoom && !stretch.isKey);
+}
+
+/// Lengths don't add up to it: a stretch of less than half a second counts as none.
+void IndexWriter::lastUntil(std::int64_t time) {
+    const std::int64_t seconds = time - item_.time;
+    if (seconds > item_.seconds) item_.seconds = static_cast<int>(seconds);
 }
 
 bool IndexWriter::add(const RecordStretch& stretch) {
     const RecordStretch before = item_;
     if (item_.size > 0 && joins(stretch)) {
+        lastUntil(stretch.time + stretch.seconds);
         item_.size += stretch.size;
-        item_.seconds += stretch.seconds;
         item_.isLocked = item_.isLocked || stretch.isLocked;
         item_.alarms.add(stretch.alarms);
     } else {
+        if (stretch.time <= item_.time + LongestItem) lastUntil(stretch.time);
         if (!finishItem()) return false;
         item_ = stretch;
     }
@@ -65,7 +73,7 @@ bool IndexWriter::writeItem(std::int64_t size) {
     const std::int64_t distance = time - lastItem_;
     IndexItem item;
     item.time = static_cast<std::int32_t>(time - beginTime_);
-    item.duration = std::min(item_.seconds, 3);
+    item.duration = std::min(item_.seconds, LongestItem);
     item.size = size;
     item.isKey = item_.isKey;
     item.isLocked = item_.isLocked;

@@ -39,6 +39,7 @@ public:
 
 private:
     bool joins(const RecordStretch& stretch) const;
+    void lastUntil(std::int64_t time);
     bool writeItem(std::int64_t size);
 
     const std::shared_ptr<DayIndex> index_;

@@ -42,13 +42,15 @@ public:
 
     std::int64_t tell(const TransportFrame& frame, const std::optional<FrameInfoHead>& head) {
         const auto ticks = static_cast<std::int64_t>(frame.time);
+        const std::int64_t passed = ticks_ < 0 ? 0 : ticks - ticks_;
+        const std::int64_t next = passed > 0 && passed < 60 * TicksPerSecond ? time_ + passed * 100 / 9 : time_;
         if (head && head->getTime() > 0) {
-            // Nobody can read what comes before the first one, where the file before has its key picture.
-            const std::int64_t passed = head->getTime() - begin_;
-            if (first_ == 0) first_ = passed > time_ && passed < LongestGroup ? begin_ : head->getTime() - time_;
+            // A gap before the first one takes no time in the stream, but its clock knows of it.
+            const std::int64_t shown = head->getTime() - begin_;
+            if (first_ == 0) first_ = shown > next && shown < LongestGroup ? begin_ : head->getTime() - next;
             time_ = std::max(head->getTime() - first_, time_);
-        } else if (ticks > ticks_ && ticks - ticks_ < 60 * TicksPerSecond && ticks_ > 0) {
-            time_ += (ticks - ticks_) * 100 / 9;
+        } else {
+            time_ = next;
         }
         ticks_ = ticks;
         return time_;
@@ -56,10 +58,28 @@ public:
 
 private:
     const std::int64_t begin_;
-    std::int64_t first_ = 0;  // the clock's time at the begin; 0 before the first key picture
+    std::int64_t first_ = 0;   // the clock's time at the begin; 0 before the first key picture
+    std::int64_t ticks_ = -1;  // of the picture before; -1 when there is none
     std::int64_t time_ = 0;
-    std::int64_t ticks_ = 0;
 };
+
+/// Lets a reader know the streams. Only key pictures have tables, and a file may begin with others. Tells how much of
+/// the file the reader has seen then, -1 when the file can't be read.
+std::int64_t learnStreams(DiskFile& file, std::int64_t begin, TransportReader& reader) {
+    std::vector<std::uint8_t> piece(PieceSize);
+    std::int64_t place = begin;
+    TransportFrame frame;
+    for (bool goesOn = true; goesOn;) {
+        const std::int64_t count = file.read(piece.data(), piece.size(), place);
+        if (count < 0) return -1;
+        Bytes packets = recordedOf(Bytes(piece).first(count));
+        place += static_cast<std::int64_t>(packets.size());
+        goesOn = !packets.empty() && !reader.read(packets, frame);
+        place -= static_cast<std::int64_t>(packets.size());  // what it has left
+    }
+    reader.restart();
+    return place - begin;
+}
 
 }  // namespace
 
@@ -78,6 +98,8 @@ std::int64_t RecordStream::endOfPackets(DiskFile& file, std::int64_t begin, std:
 
 bool RecordStream::read(const std::function<bool(std::int64_t, const RecordStretch&)>& receiver) {
     TransportReader reader;
+    const std::int64_t seen = learnStreams(file_, begin_, reader);
+    if (seen < 0) return false;
     StreamClock clock(time_);
     RecordStretch last;  // its length shows when the next one begins
     last.isVideo = false;
@@ -111,7 +133,7 @@ bool RecordStream::read(const std::function<bool(std::int64_t, const RecordStret
             if (next.isKey && hasHead && attributes_.width == 0) {
                 attributes_ = {head.imageWidth, head.imageHeight, findEncoderType(frame.streamType)};
             }
-            const auto begin = begin_ + static_cast<std::int64_t>(frame.begin);
+            const auto begin = begin_ - seen + static_cast<std::int64_t>(frame.begin);
             if (!give(begin)) return false;
             last = next;
             lastBegin = begin;

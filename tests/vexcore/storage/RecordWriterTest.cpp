@@ -53,21 +53,32 @@ TEST_F(RecordWriterTest, WritesWhatOthersRead) {
     EXPECT_TRUE(list.ends_with(" 20 0\n")) << list;
 }
 
-/// What lies beyond the seconds that an item can tell is neither locked nor found.
+/// What lies beyond the seconds that an item tells is neither locked nor found.
 TEST_F(RecordWriterTest, TellsOfEachSecondThoughKeyPicturesAreRare) {
-    RecordWriter writer(prepared(Noon));
-    ASSERT_EQ(writer.open(), 0);
-    for (int i = 0; i < 3; ++i) {
-        TestCamera::Second three = camera_.next();
-        three.stretch = {Noon + 3 * i, 3, three.stretch.size, true, i == 0, false, {}};
-        ASSERT_EQ(writer.write(three.bytes(), three.stretch), 0);
+    struct Camera {
+        const char* name;
+        int writes, inSeconds;
+    };
+    for (const Camera& camera : {Camera{"usual", 1, 3}, Camera{"with very large pictures", 4, 1}}) {
+        SCOPED_TRACE(camera.name);
+        const std::int64_t begin = Noon + camera.writes * 100;
+        RecordWriter writer(prepared(begin));
+        ASSERT_EQ(writer.open(), 0);
+        for (int i = 0; i * camera.inSeconds < 9 * camera.writes; ++i) {
+            const int length = camera.inSeconds / camera.writes;  // less than half a second counts as none
+            TestCamera::Second part = camera_.next();
+            part.stretch = {
+                begin + i * camera.inSeconds / camera.writes, length, part.stretch.size, true, i == 0, false, {}};
+            ASSERT_EQ(writer.write(part.bytes(), part.stretch), 0);
+        }
+        writer.close();
+        std::vector<int> told;
+        for (const IndexItem& item : lastEntry().items) {
+            for (int i = 0; i < item.duration; ++i) told.push_back(item.time + i);
+        }
+        told.resize(8);  // the last second may count as less than half
+        EXPECT_EQ(told, (std::vector{0, 1, 2, 3, 4, 5, 6, 7}));
     }
-    writer.close();
-    std::vector<int> told;
-    for (const IndexItem& item : lastEntry().items) {
-        for (int i = 0; i < item.duration; ++i) told.push_back(item.time + i);
-    }
-    EXPECT_EQ(told, (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8}));
 }
 
 /// Where no index tells of a gap, a file that had one would count as recorded all the time.
@@ -234,6 +245,29 @@ TEST_F(RecordWriterTest, FindsRecordingsWithoutAnIndex) {
         EXPECT_EQ(runRecords("list", disk_->root()), before) << kind;
     }
     std::filesystem::remove(empty.path());
+}
+
+/// A full file is followed by one that begins with whatever picture is next.
+TEST_F(RecordWriterTest, KnowsTheTimeOfPicturesBeforeTheFirstKeyPicture) {
+    const RecordPlace first = prepared(Noon);
+    {
+        RecordWriter writer(first);
+        ASSERT_EQ(writer.open(), 0);
+        for (int i = 0; i < 10; ++i) {
+            const auto second = camera_.next(i == 7);
+            ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+        }
+    }
+    const auto tell = [&] {
+        std::string text;
+        for (const IndexItem& item : lastEntry().items)
+            text += (item.isKey ? " key " : " ") + std::to_string(item.time) + "+" + std::to_string(item.duration);
+        return text;
+    };
+    EXPECT_EQ(tell(), " 0+3 3+3 6+1 key 7+3");
+    std::filesystem::remove(first.day.index());
+    ASSERT_TRUE(repair());
+    EXPECT_EQ(tell(), " 0+3 3+3 6+1 key 7+3");
 }
 
 TEST_F(RecordWriterTest, FindsRecordingsWithDamagedPackets) {

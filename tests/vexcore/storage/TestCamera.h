@@ -33,13 +33,13 @@ public:
         }
     };
 
-    Second next() {
+    Second next(bool hasKey = true) {
         Second second;
-        for (int i = 0; i < 5; ++i) second.packets += pack(i);
+        for (int i = 0; i < 5; ++i) second.packets += pack(i, hasKey && i == 0);
         second.stretch.time = time_++;
         second.stretch.seconds = 1;
         second.stretch.size = static_cast<std::int64_t>(second.packets.size());
-        second.stretch.isKey = true;
+        second.stretch.isKey = hasKey;
         return second;
     }
 
@@ -47,12 +47,12 @@ public:
     void setTime(std::int64_t time) { time_ = time; }
 
 private:
-    std::string pack(int number) {
-        const std::string picture(number == 0 ? 4 * pictureSize_ : pictureSize_, static_cast<char>('a' + time_ % 26));
+    std::string pack(int number, bool isKey) {
+        const std::string picture(isKey ? 4 * pictureSize_ : pictureSize_, static_cast<char>('a' + time_ % 26));
         AVData frame;
         frame.setESStreamType(AVData::Video);
         frame.setEncoderType(EncoderType::H264);
-        frame.setFrameType(number == 0 ? AVData::IFrame : AVData::PFrame);
+        frame.setFrameType(isKey ? AVData::IFrame : AVData::PFrame);
         frame.setSequenceId(++sequence_);
         frame.setTimeStamp(time_ * 1'000'000 + number * 200'000);
         frame.setImageWidth(640);
