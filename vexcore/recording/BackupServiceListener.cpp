@@ -11,7 +11,7 @@ namespace {
 
 using Condition = RecordDirectory::Condition;
 
-constexpr std::int64_t ShortestBackup = 120 * quenor::Second;
+constexpr std::int64_t ShortestBackup = 120 * quenor::Second, LongestVain = quenor::MicrosecondsPerHour;
 constexpr std::int64_t Settling = 5 * quenor::Second;  // until what waited for the last disk is stored on the next one
 
 }  // namespace
@@ -96,8 +96,16 @@ bool BackupServiceListener::leaves(const Camera& camera, const Moment& moment) {
 bool BackupServiceListener::returns(const Camera& camera, const Moment& moment) {
     const auto& [ordinary, backup, hasNews] = moment.group;
     if (ordinary.best == Condition::Failed || ordinary.best < backup.best) return false;
-    const bool isSettled = moment.now - camera.since >= ShortestBackup && ordinary.hasRoomFor(moment.policy);
+    const std::int64_t away = moment.now - camera.since;
+    const bool isSettled =
+        ordinary.hasRoom ? away >= ShortestBackup : away >= camera.stay && ordinary.hasRoomFor(moment.policy);
     return isSettled || backup.best == Condition::Failed;
+}
+
+/// A disk full of what has to stay refuses the camera again as soon as it is home.
+std::int64_t BackupServiceListener::stayOf(const Camera& camera, const Moment& moment) {
+    const bool wasVain = moment.lacksRoom && moment.now - camera.since < ShortestBackup;
+    return wasVain ? std::clamp(2 * camera.stay, ShortestBackup, LongestVain) : ShortestBackup;
 }
 
 void BackupServiceListener::follow(Camera& camera, const Moment& moment) {
@@ -106,9 +114,9 @@ void BackupServiceListener::follow(Camera& camera, const Moment& moment) {
     if (hasNews) camera.isHome = false;
     if (!camera.isAway && leaves(camera, moment)) {
         services_.stopBackup(source);
-        camera = {true, false, moment.now};
+        camera = {true, false, moment.now, stayOf(camera, moment)};
     } else if (camera.isAway && returns(camera, moment)) {
-        camera = {false, false, moment.now};
+        camera = {false, false, moment.now, camera.stay};
     }
     recordings_.recordToBackup(source, camera.isAway);
     const bool canCopy = ordinary.best != Condition::Failed && backup.best != Condition::Failed;

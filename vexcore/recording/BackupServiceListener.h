@@ -59,6 +59,7 @@ private:
         bool isAway = false;     // recorded onto the backup disk
         bool isHome = false;     // what was recorded there is home, or on its way
         std::int64_t since = 0;  // it last went from one disk to another
+        std::int64_t stay = 0;   // on the backup disk, until the others may make room for it
     };
     using CameraName = std::pair<std::string, int>;
     struct Refusals {
@@ -75,6 +76,7 @@ private:
     std::map<int, Group> look();
     static bool leaves(const Camera& camera, const Moment& moment);
     static bool returns(const Camera& camera, const Moment& moment);
+    static std::int64_t stayOf(const Camera& camera, const Moment& moment);
     void follow(Camera& camera, const Moment& moment);
 
     RecordDirectories& directories_;

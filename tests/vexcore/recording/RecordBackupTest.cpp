@@ -302,3 +302,16 @@ TEST_F(BackupServiceListenerTest, LeavesAFullDiskUntilThereIsRoom) {
     EXPECT_FALSE(isAway_);
     EXPECT_EQ(changes_, 2);
 }
+
+TEST_F(BackupServiceListenerTest, SeldomTriesADiskOnWhichAllHasToStay) {
+    recorder_->isLocked = true;
+    recorder_->storage.close();
+    ASSERT_EQ(recorder_->storage.open(Gate, false), 0);
+    EXPECT_EQ(recorder_->record(1000), Result::RecordNoRoom);
+    for (int minute = 0; minute < 240; ++minute) {
+        pass(60);
+        if (!isAway_) listener_.onNoRoom(Gate);  // again, as soon as it is home
+    }
+    EXPECT_LT(changes_, 20);
+    EXPECT_GE(changes_, 5);
+}
