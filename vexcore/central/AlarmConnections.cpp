@@ -1,7 +1,9 @@
 #include "vexcore/central/AlarmConnections.h"
 
 #include <algorithm>
+#include <chrono>
 #include <string_view>
+#include <thread>
 #include <utility>
 
 #include "base/thread/WithinMemory.h"
@@ -75,15 +77,8 @@ AlarmConnections::Devices AlarmConnections::getDevices() {
 
 void AlarmConnections::serve() {
     while (!service_.reception.isEnding()) {
-        const Devices devices = getDevices();
-        if (tellsAgain_.exchange(false)) {
-            for (const DevicePointer& device : devices) device->tellStateAgain();
-        }
-        for (const DevicePointer& device : devices) {
-            quenor::withinMemory("a device's alarms", [&] { device->advance(); });
-        }
-        startWorkers();
-        wait(devices);
+        const int result = quenor::withinMemory("a turn of all devices", [this] { takeTurn(); });
+        if (result != 0) std::this_thread::sleep_for(std::chrono::milliseconds(100));  // until there is some again
     }
     service_.reachable.clear();
     Devices former;
@@ -96,6 +91,18 @@ void AlarmConnections::serve() {
     service_.errands.join();
 }
 
+void AlarmConnections::takeTurn() {
+    const Devices devices = getDevices();
+    if (tellsAgain_.exchange(false)) {
+        for (const DevicePointer& device : devices) device->tellStateAgain();
+    }
+    for (const DevicePointer& device : devices) {
+        quenor::withinMemory("a device's alarms", [&] { device->advance(); });
+    }
+    startWorkers();
+    wait(devices);
+}
+
 void AlarmConnections::startWorkers() {
     while (!service_.reachable.empty() && busyWorkers_ < mostWorkers) {
         const DevicePointer device = std::move(service_.reachable.front());
@@ -106,7 +113,8 @@ void AlarmConnections::startWorkers() {
             device->finish(result);
         };
         const auto connect = [=] { finish(quenor::withinMemory("a connection", [&] { return device->connect(); })); };
-        if (!service_.errands.start("AlarmConnect", connect)) finish(Result::NoThread);
+        const auto start = [&] { return service_.errands.start("AlarmConnect", connect) ? 0 : Result::NoThread; };
+        if (const int result = quenor::withinMemory("a connection", start)) finish(result);
     }
 }
 

@@ -38,6 +38,7 @@ private:
 
     Devices getDevices();
     DevicePointer make(const DeviceInfoEx& info) { return std::make_shared<AlarmDevice>(info, service_); }
+    void takeTurn();
     void startWorkers();
     void wait(const Devices& devices);
 

@@ -130,7 +130,8 @@ void AlarmDevice::readLong() {
     const auto receive = [self = shared_from_this()] {
         self->finish(quenor::withinMemory("a long list of alarms", [&] { return self->receiveLong(); }));
     };
-    if (!service_.errands.start("AlarmList", receive)) lose(Result::NoThread);
+    const auto start = [&] { return service_.errands.start("AlarmList", receive) ? 0 : Result::NoThread; };
+    if (const int result = quenor::withinMemory("a long list of alarms", start)) lose(result);
 }
 
 int AlarmDevice::receiveLong() {
@@ -182,8 +183,8 @@ void AlarmDevice::settle(int result) {
 
 void AlarmDevice::tellState() {
     if (state_ == told_ || !waiting_.empty() || !hasRoom()) return;
+    service_.receiver.takeState(this, info_, *state_);  // first, for want of memory it may fail
     told_ = state_;
-    service_.receiver.takeState(this, info_, *state_);
 }
 
 }  // namespace vexcore

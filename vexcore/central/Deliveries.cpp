@@ -2,6 +2,7 @@
 
 #include <condition_variable>
 #include <deque>
+#include <list>
 #include <mutex>
 #include <unordered_map>
 #include <utility>
@@ -28,16 +29,15 @@ struct Deliveries::Queue {
     std::mutex mutex;  // for moments
     std::condition_variable changed;
     std::unordered_map<Source, Waiting> waiting;  // those that have calls
-    std::deque<Source> turns;                     // the same, the next one first
+    std::list<Source> turns;                      // the same, the next one first
     std::size_t count = 0;
     bool isStopped = true;
     bool isWorking = false;
 };
 
 std::function<void()> Deliveries::Queue::take() {
-    const Source source = turns.front();
-    turns.pop_front();
-    Waiting& its = waiting[source];
+    const auto known = waiting.find(turns.front());
+    Waiting& its = known->second;
     std::function<void()> call = std::move(its.calls.front());
     its.calls.pop_front();
     --count;
@@ -46,9 +46,10 @@ std::function<void()> Deliveries::Queue::take() {
         reader->wake();
     }
     if (its.calls.empty()) {
-        waiting.erase(source);
+        waiting.erase(known);
+        turns.pop_front();
     } else {
-        turns.push_back(source);
+        turns.splice(turns.end(), turns, turns.begin());  // which takes no memory
     }
     return call;
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/Results.h"
 
 namespace vexcore {
@@ -21,15 +22,8 @@ int Reception::open(const std::function<int()>& begin, std::function<void()> rea
         if (isOpening_ || closing_ > 0 || reader_.isRunning()) return Result::RunsAlready;
         isOpening_ = true;
     }
-    int result = signal_->open() ? deliveries_.start() : Result::CannotMakeSocket;
-    if (result == 0) result = begin();
-    if (result == 0) {
-        const auto prepare = [this] {
-            signal_->isEnding = false;
-            signal_->ended.reset();
-        };
-        result = reader_.start(name_, {prepare, std::move(read), [signal = signal_] { signal->end(); }});
-    }
+    int result = Result::NoThread;  // unless there is memory
+    quenor::withinMemory("a reception", [&] { result = start(begin, std::move(read)); });
     {
         const std::lock_guard guard(mutex_);
         isOpening_ = false;
@@ -38,6 +32,17 @@ int Reception::open(const std::function<int()>& begin, std::function<void()> rea
     }
     if (result != 0) end();
     return result;
+}
+
+int Reception::start(const std::function<int()>& begin, std::function<void()> read) {
+    if (!signal_->open()) return Result::CannotMakeSocket;
+    if (const int result = deliveries_.start()) return result;
+    if (const int result = begin()) return result;
+    const auto prepare = [this] {
+        signal_->isEnding = false;
+        signal_->ended.reset();
+    };
+    return reader_.start(name_, {prepare, std::move(read), [signal = signal_] { signal->end(); }});
 }
 
 void Reception::close() {

@@ -50,6 +50,7 @@ private:
         void end();
     };
 
+    int start(const std::function<int()>& begin, std::function<void()> read);
     void end();
 
     const std::string name_;
