@@ -117,19 +117,24 @@ TEST(KeyFrameGate, OpensWithAKeyFrame) {
     EXPECT_FALSE(gate.lets(picture));
 }
 
-TEST(DamagedStreams, NoBytesDoHarm) {
-    const std::string transport = ourStream().substr(0, 200'000);
-    std::string program, media;
+namespace {
+
+/// Whatever program streams may hold: what we pack, what we could, and a foreign one.
+std::string programStreams() {
+    std::string program;
     PSPacker packer;
     for (int i = 0; i < 20; ++i) {
         const std::string bytes(static_cast<std::size_t>(i % 5 == 0 ? 70'000 : 700), 'p');
+        const bool isSound = i % 3 == 2;
         AVData frame;
-        frame.setESStreamType(i % 3 == 2 ? AVData::Audio : AVData::Video);
+        frame.setESStreamType(isSound ? AVData::Audio : AVData::Video);
+        frame.setEncoderType(isSound ? EncoderType::G711A : EncoderType::H264);
         frame.setFrameType(i % 5 == 0 ? AVData::IFrame : AVData::PFrame);
         frame.setData(bytes.data(), static_cast<int>(bytes.size()));
         std::string out(bytes.size() + 1000, '\0');
         int written = 0;
         packer.pack(frame, out.data(), static_cast<int>(out.size()), written);
+        EXPECT_GT(written, frame.getDataLength());
         program += out.substr(0, static_cast<std::size_t>(written));
     }
     for (const bool mpeg2 : {true, false}) {
@@ -148,35 +153,41 @@ TEST(DamagedStreams, NoBytesDoHarm) {
             }
         }
     }
-    program += readFile(testFolder() + "/vexcore/media/gstreamer.mpg");
+    return program + readFile(testFolder() + "/vexcore/media/gstreamer.mpg");
+}
 
-    std::minstd_rand random(11);
-    const auto damage = [&](std::string stream) {
-        for (unsigned i = random() % 40; i > 0; --i) {
-            const std::size_t at = random() % stream.size();
-            switch (random() % 4) {
-                case 0:
-                    stream[at] = static_cast<char>(random());
-                    break;
-                case 1:
-                    stream[at] = static_cast<char>(stream[at] ^ 1 << random() % 8);
-                    break;
-                case 2:
-                    stream.erase(at, random() % 400);
-                    break;
-                default:
-                    stream.insert(at, stream.substr(random() % stream.size(), random() % 400));
-            }
+std::string damage(std::string stream, std::minstd_rand& random) {
+    for (unsigned i = random() % 40; i > 0; --i) {
+        const std::size_t at = random() % stream.size();
+        switch (random() % 4) {
+            case 0:
+                stream[at] = static_cast<char>(random());
+                break;
+            case 1:
+                stream[at] = static_cast<char>(stream[at] ^ 1 << random() % 8);
+                break;
+            case 2:
+                stream.erase(at, random() % 400);
+                break;
+            default:
+                stream.insert(at, stream.substr(random() % stream.size(), random() % 400));
         }
-        return stream;
-    };
+    }
+    return stream;
+}
+
+}  // namespace
+
+TEST(DamagedStreams, NoBytesDoHarm) {
+    const std::string transport = ourStream().substr(0, 200'000), program = programStreams();
+    std::minstd_rand random(11);
     // Reading each byte that came out lets the sanitizer see where it lies.
     std::uint32_t sum = 0;
     for (int round = 0; round < 100; ++round) {
         TSFrameReader frames, whole;
         TransportFrame frame;
         AVData data;
-        const std::string damaged = damage(transport);
+        const std::string damaged = damage(transport, random);
         forEachPiece(damaged, 0, [&](Bytes piece) {
             while (frames.take(piece, data)) {
                 sum += adler32(bytesOf(data.getData(), static_cast<std::size_t>(data.getDataLength())));
@@ -188,7 +199,7 @@ TEST(DamagedStreams, NoBytesDoHarm) {
                                                    static_cast<unsigned>(moved.size()), 1);
         PSPacketParser parser;
         ProgramFrame picture;
-        forEachPiece(damage(program), 0, [&](Bytes piece) {
+        forEachPiece(damage(program, random), 0, [&](Bytes piece) {
             while (parser.read(piece, picture)) sum += adler32(picture.bytes) + adler32(picture.packets);
         });
         while (parser.finish(picture)) sum += adler32(picture.bytes) + adler32(picture.packets);
