@@ -192,8 +192,9 @@ std::optional<IndexEntry> IndexedDirectory::lastEntry(const RecordRequest& reque
     const bool fits = head.version == 3 && head.stream == request.stream && !last.isBroken &&
                       last.dataSize() < StorageParams::instance().limitOf(fileSize_) &&
                       last.endTime() - 1 <= request.time;
-    // Somebody may still be closing it.
-    if (!fits || disk_->open(day.file(head.fileName), FileUse::Alone) == nullptr) return std::nullopt;
+    // What came home from a backup disk may be newer. Somebody may still be closing the file.
+    if (!fits || lastEnd(request) > last.endTime() || disk_->open(day.file(head.fileName), FileUse::Alone) == nullptr)
+        return std::nullopt;
     return last;
 }
 
@@ -260,8 +261,12 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
 
 std::int64_t IndexedDirectory::lastEnd(const RecordRequest& request) {
     const RecordDay day{disk_->root(), sourceFolderName(request.source), dayName(request.time)};
-    const auto entries = DayIndex::of(disk_, day)->read();
-    return entries == nullptr || entries->empty() ? 0 : entries->back().endTime();
+    std::int64_t end = 0;
+    for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup}) {
+        const auto entries = DayIndex::of(disk_, day, kind)->read();
+        if (entries != nullptr && !entries->empty()) end = std::max(end, entries->back().endTime());
+    }
+    return end;
 }
 
 void IndexedDirectory::takeBack(const RecordPlace& place) {

@@ -51,6 +51,18 @@ protected:
     const TempFolder folder_;
 };
 
+/// The letters by which a TestCamera marks each second.
+std::string picturesOf(const std::string& packets) {
+    std::string letters;
+    for (char letter = 'a'; letter <= 'z'; ++letter) {
+        if (packets.find(std::string(100, letter)) != std::string::npos) letters += letter;
+    }
+    std::sort(letters.begin(), letters.end(), [&](char one, char other) {
+        return packets.find(std::string(100, one)) < packets.find(std::string(100, other));
+    });
+    return letters;
+}
+
 std::vector<RecordSegment> segmentsOf(const Disks& disks, RecordQuery query = {}) {
     std::vector<RecordFindings> found;
     EXPECT_EQ(searchRecords(disks, query, found), 0);
@@ -337,6 +349,32 @@ TEST_F(RecordStorageTest, KeepsTheOrderOfShortRecordingsOnTwoDisks) {
         recorded += recorder->recorded;
         EXPECT_EQ(play(recorder->disks, Gate, {Noon}), recorded);
     }
+}
+
+/// Otherwise that would be played behind what is recorded next.
+TEST_F(RecordStorageTest, GoesOnInNoFileThatIsOlderThanWhatCameHomeFromABackupDisk) {
+    auto recorder = start(20, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(4), 0);
+    std::string recorded = recorder->recorded;
+    recorder->storage.close();
+    {
+        TestCamera backedUp(Noon + 10);
+        const TestCamera::Second second = backedUp.next();
+        RecordRequest copy{Gate, Noon + 10};
+        copy.isCopy = true;
+        RecordPlace place;
+        std::shared_ptr<RecordDirectory> directory;
+        ASSERT_EQ(recorder->directories.createFile(copy, false, place, directory), 0);
+        RecordWriter writer(place);
+        ASSERT_EQ(writer.open(), 0);
+        ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+        recorded += second.packets;
+    }
+    recorder = start(20, {Gate}, {"a"});
+    recorder->camera.setTime(Noon + 20);
+    ASSERT_EQ(recorder->record(4), 0);
+    recorder->storage.close();
+    EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorded + recorder->recorded));
 }
 
 TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
