@@ -56,8 +56,14 @@ bool listFolder(const FilePlace& place, std::vector<FolderEntry>& entries) {
     if (!place.allows(DiskFault::Reads)) return false;
     const int flags = O_RDONLY | O_DIRECTORY | O_CLOEXEC | (place.isGuarded() ? O_NOFOLLOW : 0);
     const int handle = openat(place.folder(), place.name(), flags);
-    const std::unique_ptr<DIR, FolderCloser> folder(handle < 0 ? nullptr : fdopendir(handle));
-    if (folder == nullptr) return false;
+    if (handle < 0) return false;
+    const std::unique_ptr<DIR, FolderCloser> folder(fdopendir(handle));
+    if (folder == nullptr) {  // for want of memory
+        const int error = errno;
+        close(handle);
+        errno = error;
+        return false;
+    }
     std::vector<FolderEntry> found;
     errno = 0;
     while (const dirent* entry = readdir(folder.get())) {

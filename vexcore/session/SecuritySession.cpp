@@ -149,8 +149,10 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
     if (isFormerKept) sessionId_ = refused;
     const std::uint16_t unneeded = isFormerKept ? fresh : refused;
     lock.unlock();
-    commands_.start("LogOut",
-                    [self = shared_from_this(), unneeded] { self->commands_.logOut(self->getAccount(), unneeded); });
+    const auto giveBack = [self = shared_from_this(), unneeded] {
+        self->commands_.logOut(self->getAccount(), unneeded);
+    };
+    if (!commands_.start("LogOut", giveBack)) giveBack();  // without a thread, at the cost of whoever waits here
     return result;
 }
 
