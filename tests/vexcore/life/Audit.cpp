@@ -99,18 +99,21 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
     int result = 0;
     const std::vector<Found> found = search(camera, 0, 0, result);
     if (all.empty()) return;
+    // A file may begin with pictures that build on a key picture in another one, which may have gone.
+    const std::int64_t group = camera.keyInterval * Camera::Interval / Second;
     if (result != 0) fail("a search gives " + std::to_string(result));
     for (const Played& played : all) {
         if (!camera.pictures[played.number].isDue) continue;
         const std::int64_t time = secondOf(camera, played);
         const bool isFound = std::any_of(found.begin(), found.end(), [&](const Found& stretch) {
-            return time >= stretch.begin - 1 && time <= stretch.end + 1;
+            return time >= stretch.begin - 1 - group && time <= stretch.end + 1;
         });
         if (!isFound) fail(describe(camera, played.number) + " is played, and no search finds it");
     }
     for (const Found& stretch : found) {
         const bool isPlayed = std::any_of(all.begin(), all.end(), [&](const Played& played) {
-            return secondOf(camera, played) >= stretch.begin - 1 && secondOf(camera, played) <= stretch.end + 1;
+            const std::int64_t time = secondOf(camera, played);
+            return time >= stretch.begin - 1 && time <= stretch.end + 1 + group;
         });
         if (!isPlayed && stretch.begin < secondOf(camera, all.back()))
             fail("a search finds something at " + textOf(stretch.begin * Second) + " that isn't played");

@@ -112,7 +112,7 @@ private:
     /// Who finds no room isn't recorded.
     void judgeRoom() {
         const Room room = countRoom();
-        const int needed = ledger->cameraCount + 2;
+        const int needed = 2 * ledger->cameraCount + 2;
         const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil;
         if (isFull) ledger->lastFull = machine->steady;
         if (room.hasTooMany) ledger->lastDisorder = machine->steady;

@@ -2,6 +2,9 @@
 // again, another one records beside it, and somebody searches, plays and locks. What has to hold of all that, Audit.h
 // tells. The whole machine is simulated (Machine.h), so hours pass in seconds, and a life that fails does so again.
 //
+// Nobody expects anything of the seconds around a disk's trouble and of a night in which clocks change. Servers,
+// shares, sound, other picture sizes, power cuts and clocks that are more than a day off don't occur yet.
+//
 //     LIFE=17 vexcore_life_tests                              plays life 17
 //     LIFE=1 LAST_LIFE=500 LIFE_HOURS=24 vexcore_life_tests   plays 500 lives of a day until one fails
 //     LIFE=17 LIFE_KEEP=/tmp/17 vexcore_life_tests            keeps its story, its disks and the recorder's logs

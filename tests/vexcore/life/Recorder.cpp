@@ -8,6 +8,7 @@
 #include "tests/vexcore/life/Cameras.h"
 #include "tests/vexcore/life/Drives.h"
 #include "tests/vexcore/life/Visitor.h"
+#include "vexcore/archive/RecordConversion.h"
 
 namespace life {
 
@@ -64,6 +65,12 @@ void Recorder::open(const Camera& camera) {
     update(*findOrAdd(camera.info()), [&](RecordReasons& reasons) { reasons.setPolicy(plan, alarms); });
 }
 
+void Recorder::close(const std::shared_ptr<RecordedCamera>& camera) {
+    remove(camera);
+    directories.closePolicy(sourceOf(camera->info()));
+    camera->close();
+}
+
 void Recorder::startAlarm(Camera& camera) {
     camera.alarmUntil = Forever;
     for (int i = camera.firstSince(machine->steady - camera.secondsBefore * Second); i < camera.count; ++i)
@@ -89,8 +96,7 @@ public:
         for (Camera& camera : *ledger) {
             const auto known = recorded_.find(&camera);
             if (camera.recorder != number_ && known != recorded_.end()) {
-                recorder_.remove(known->second);
-                known->second->close();
+                recorder_.close(known->second);
                 recorded_.erase(known);
             }
             if (camera.recorder != number_) continue;

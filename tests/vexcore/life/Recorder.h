@@ -15,6 +15,7 @@ public:
     void nameDrives();
     /// Records the camera by its policy, or by its new one.
     void open(const Camera& camera);
+    void close(const std::shared_ptr<vexcore::RecordedCamera>& camera);
     void startAlarm(Camera& camera);
     void stopAlarm(Camera& camera);
 };

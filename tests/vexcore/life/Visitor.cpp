@@ -91,8 +91,11 @@ void erase(Camera& camera, const Part& part) {
     ledger->lastDisorder = machine->steady;
 }
 
-/// Whoever records there learns it from the disk, within a minute.
+/// Whoever else records there learns it from the disk, within a minute. On one that is full to the last byte it can't
+/// be written down.
 void changePolicy(Camera& camera) {
+    if (std::any_of(drives->begin(), drives->end(), [](const Drive& drive) { return drive.isFull; })) return;
+    for (Drive& drive : *drives) drive.changed = machine->steady;
     camera.isCycle = !camera.isCycle;
     camera.keepDays = camera.isCycle ? 0 : static_cast<int>(random(9));
     note(std::string(camera.device) + " is recorded " + (camera.isCycle ? "in a cycle now" : "to be kept now"));
