@@ -38,9 +38,11 @@ int RemoteBlindAreaConfigure::getBlindAreaParamV2(int camera, int areaId, BlindA
     Areas found;
     const int result = device().select(160, {.cameraId = camera}, withId(areaId), found, getArea);
     if (result != 0) return result;
-    if (found.size() > 1) {  // some devices tell all of them
-        std::erase_if(found, [=](const BlindAreaParamV2& other) { return other.getAreaId() != areaId; });
-    }
+    // Some devices tell all of them, and maybe there is only another one.
+    constexpr int untold = -1;
+    std::erase_if(found, [=](const BlindAreaParamV2& other) {
+        return other.getAreaId() != areaId && other.getAreaId() != untold;
+    });
     return takeOnly(std::move(found), area);
 }
 int RemoteBlindAreaConfigure::getAllBlindAreaParamV2(int camera, std::vector<BlindAreaParamV2>& areas) {
