@@ -107,10 +107,11 @@ std::string valueToText(const void* value, const Field& field) {
 }
 
 void textToValue(const std::string& text, const Field& field, void* value) {
-    // A word that is neither leaves the value as it is.
-    if (field.kind == Kind::boolean && !text.empty() && !equalsIgnoreCase(text, "true") &&
-        !equalsIgnoreCase(text, "false"))
+    if (field.kind == Kind::boolean) {  // another word says as little as a missing one
+        *static_cast<bool*>(value) =
+            equalsIgnoreCase(text, "true") || (field.absent != 0 && !equalsIgnoreCase(text, "false"));
         return;
+    }
     if (field.kind == Kind::time) {
         if (const auto seconds = digitsToSeconds(text)) *static_cast<std::uint32_t*>(value) = *seconds;
         return;

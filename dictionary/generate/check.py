@@ -70,8 +70,8 @@ def check_field(struct, field, by_name):
         refuse('can\'t have a value of its own in a fresh message')
     absent = field.words.get('absent')
     number = field.type if field.kind == 'values' else field.kind
-    if absent and (number not in {**WHOLE, **FRACTIONS} or not absent.lstrip('-').isdigit()):
-        refuse('can\'t have this value when it is absent: only numbers can, and whole ones')
+    if absent and (number not in (*WHOLE, *FRACTIONS, 'bool') or not absent.lstrip('-').isdigit()):
+        refuse('can\'t have this value when it is absent: only truth values and numbers can, and whole ones')
     if {'cut', 'prose'} & field.words.keys() and not field.width:
         refuse('can\'t be cut without a width')
     if 'times' in field.words and field.kind not in FRACTIONS:

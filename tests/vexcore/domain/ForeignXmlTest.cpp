@@ -1,15 +1,19 @@
 #include <gtest/gtest.h>
 
 #include "vexcore/DeviceExAbility.h"
+#include "vexcore/IPCNetworkCardAbility.h"
 #include "vexcore/LoiterParam.h"
 #include "vexcore/MonitorAbility.h"
 #include "vexcore/MulticastParam.h"
 #include "vexcore/PerimeterParam.h"
 #include "vexcore/PixelToRealSize.h"
 #include "vexcore/ROIAbility.h"
+#include "vexcore/SignalBadParam.h"
 #include "vexcore/TimeZoneAbility.h"
 #include "vexcore/TripWireParam.h"
 #include "vexcore/VideoLoseDetectionEvent.h"
+#include "vexcore/VideoOSDFont.h"
+#include "vexcore/WifiParam.h"
 #include "vexcore/domain/RecordXml.h"
 
 // What devices and older programs write otherwise than the kit does.
@@ -105,6 +109,29 @@ TEST(ForeignXml, LeavesOutWhatARegionHasInCommonWithTheOneBefore) {
     ASSERT_EQ(lines.size(), 3u);
     EXPECT_EQ(lines[1].getLineCross().getLineCrossEndX(), 2);
     EXPECT_EQ(lines[2].getLineCross().getLineCrossStartX(), 0) << "a line is told whole";
+}
+
+TEST(ForeignXml, HasOtherWordsForTruthValues) {
+    const struct {
+        std::string (*read)(const std::string& text);
+        std::string begin, end;
+        const char* others;
+    } cases[] = {
+        {readAndWritten<VideoOSDFont>, "<OSDFont InverseFlag='", "'/>", "true"},
+        {readAndWritten<IPCNetworkCardAbility>,
+         "<IPCNetworkCardAbility NetWorkCardId='1' NetWorkCardName='eth0' Description='' SupportAlarm='", "'/>",
+         "true"},
+        {readAndWritten<SignalBadParam>, "<SignalBadParam IsGetDetail='", "'><IntelligeBaseParam/></SignalBadParam>",
+         "false"},
+        {readAndWritten<WifiParam>, "<WifiParam UseDynamicIPFlag='", "'/>", "false"},
+    };
+    for (const auto& [read, begin, end, others] : cases) {
+        EXPECT_NE(read(begin + "true" + end), read(begin + "false" + end));
+        EXPECT_EQ(read(begin + "FALSE" + end), read(begin + "false" + end));
+        for (const char* other : {"yes", "1", "0", ""}) {
+            EXPECT_EQ(read(begin + other + end), read(begin + others + end)) << other;
+        }
+    }
 }
 
 }  // namespace
