@@ -163,8 +163,8 @@ NetworkSettings::Access COstrevoDlg::accessToDevice() {
     settings_.cancel();
     takeCipherKey(SearcherToolConfigReader(configPath().toStdString()));
     const ChosenDevice& device = pane_->getDevice();
-    const std::string other = devices_->findOwner(device.found.getIp(), device.found.getDeviceId());
-    return {.device = device, .account = pane_->getAccount(), .isAlone = other.empty()};
+    const bool isShared = devices_->findOwner(device.found.getIp(), device.found.getDeviceId()).has_value();
+    return {.device = device, .account = pane_->getAccount(), .isAlone = !isShared};
 }
 
 void COstrevoDlg::askUserInfo() {
@@ -211,8 +211,8 @@ QStringList COstrevoDlg::findDoubts() const {
         if (device.hasMovedTo(now)) doubts << text("msg_MovedIP", {QString::fromStdString(now)});
         return doubts;  // several new devices may have one address, which each keeps until it gets its own
     }
-    const std::string owner = devices_->findOwner(address, device.found.getDeviceId());
-    if (!owner.empty()) doubts << text("msg_TakenIP", {QString::fromStdString(address), QString::fromStdString(owner)});
+    const auto owner = devices_->findOwner(address, device.found.getDeviceId());
+    if (owner) doubts << text("msg_TakenIP", {QString::fromStdString(address), QString::fromStdString(*owner)});
     return doubts;
 }
 

@@ -65,11 +65,12 @@ const FoundDeviceInfo& DeviceList::deviceAt(int row) const {
     return entries_[item(row, idColumn)->data(Qt::UserRole).toULongLong()].device;
 }
 
-std::string DeviceList::findOwner(const std::string& ip, const std::string& otherThanId) const {
+std::optional<std::string> DeviceList::findOwner(const std::string& ip, const std::string& otherThanId) const {
     const auto owner = std::ranges::find_if(entries_, [&](const Entry& entry) {
         return entry.device.getIp() == ip && entry.device.getDeviceId() != otherThanId;
     });
-    return owner == entries_.end() ? "" : owner->device.getDeviceId();
+    if (owner == entries_.end()) return std::nullopt;
+    return owner->device.getDeviceId();
 }
 
 }  // namespace pelorus

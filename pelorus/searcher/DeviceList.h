@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -26,8 +27,8 @@ public:
     void clearDeviceList();
 
     const FoundDeviceInfo& deviceAt(int row) const;
-    /// The id of a device, other than this one, that has the address; empty when none has.
-    std::string findOwner(const std::string& ip, const std::string& otherThanId) const;
+    /// The id of a device, other than this one, that has the address; nothing when none has.
+    std::optional<std::string> findOwner(const std::string& ip, const std::string& otherThanId) const;
 
 private:
     struct Entry {

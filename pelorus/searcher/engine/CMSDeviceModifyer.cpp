@@ -95,9 +95,10 @@ std::optional<CMSDeviceModifyer::Response> CMSDeviceModifyer::readResponse(const
     failure = quenor::Result::UnexpectedResponse;
     if (head.commandId != changeAnswer || head.sessionId != 0 || head.sequence != sequence) return std::nullopt;
     const auto* id = findDomain<DeviceId>(messages);
-    if (id && !quenor::equalsIgnoreCase(id->getId(), device.getId())) return std::nullopt;
+    const bool isNamed = id && !id->getId().empty();
+    if (isNamed && !quenor::equalsIgnoreCase(id->getId(), device.getId())) return std::nullopt;
     const auto* result = findDomain<EtResult>(messages);
-    return Response{result ? result->getCode() : 0, id != nullptr};
+    return Response{result ? result->getCode() : 0, isNamed};
 }
 
 }  // namespace pelorus

@@ -155,7 +155,8 @@ int NetworkSettings::Job::change() {
     int result = groupResult == 0 || cancelled_ ? groupResult : changeOverSession();
     // Told through the group, it may have left by now for its new address, and somebody else may answer at the old one.
     const bool hasSpoken = hasAnswered_ && !isNoAnswer(result) && result != quenor::Result::NotFound;
-    if (result != 0 && modifyer_.wasSent() && !hasSpoken) {
+    const bool isTold = wasSent_ || hasSpoken;  // over the session, whatever it has refused in the group before
+    if (result != 0 && modifyer_.wasSent() && !isTold) {
         result = groupResult;
         wasSent_ = true;
     }

@@ -176,14 +176,14 @@ TEST_F(NetworkSettingsTest, ARefusalOfAnotherDeviceDoesNotHideTheSuccess) {
     if (!isInDeviceNetwork(R"(
         devices 0 <<END
             [{"id": "EAGER", "ip": "10.1.0.130", "script": ["32506 result=-502"]},
-             {"id": "RIGHT", "ip": "10.1.0.140", "script": ["32506 delay=700"]}]
+             {"id": "RIGHT", "ip": "10.1.0.140", "script": ["32506 delay=700 result=0 <DeviceId Id=''/>"]}]
 END)")) {
         return;
     }
     search(2);
     const Outcome outcome = change("RIGHT", "10.1.0.141");
     EXPECT_EQ(outcome.result, 0) << outcome.hint;
-    EXPECT_FALSE(outcome.overSession);
+    EXPECT_FALSE(outcome.overSession) << "an empty id is nobody else's";
 }
 
 TEST_F(NetworkSettingsTest, OnlyTheDevicesOwnWordIsAFailure) {
@@ -193,11 +193,13 @@ TEST_F(NetworkSettingsTest, OnlyTheDevicesOwnWordIsAFailure) {
              {"id": "NEIGHBOUR", "ip": "10.1.0.130", "password": "another", "script": ["32506 silent"]},
              {"id": "NAMED", "ip": "192.168.88.5", "script": ["32506 result=-512 <DeviceId Id='NAMED'/>"]},
              {"id": "UNNAMED", "ip": "192.168.88.6", "script": ["32506 result=-512"]},
+             {"id": "LATER", "ip": "10.1.0.160",
+              "script": ["32506 number=32505 result=-512 <DeviceId Id='LATER'/>"]},
              {"id": "", "ip": "10.1.0.140"}]
 END)")) {
         return;
     }
-    search(5);
+    search(6);
     const Outcome quiet = change("QUIET", "10.1.0.131");
     EXPECT_EQ(quiet.hint, "msg_NotConfirmed");
     EXPECT_FALSE(quiet.wrongLogin) << "that is its neighbour's word";
@@ -205,6 +207,7 @@ END)")) {
     EXPECT_EQ(named.hint, "msg_Refused");
     EXPECT_EQ(named.result, -512);
     EXPECT_EQ(change("UNNAMED", "10.1.0.133").hint, "msg_NotConfirmed");
+    EXPECT_EQ(change("LATER", "10.1.0.161").hint, "msg_NotConfirmed") << "over the session that is no answer";
 
     const Outcome nameless = change("", "10.1.0.141");
     EXPECT_EQ(nameless.result, 0) << nameless.hint;
