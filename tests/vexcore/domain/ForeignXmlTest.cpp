@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "vexcore/AVStreamParam.h"
 #include "vexcore/DeviceExAbility.h"
 #include "vexcore/IPCNetworkCardAbility.h"
 #include "vexcore/LoiterParam.h"
@@ -8,6 +9,7 @@
 #include "vexcore/PerimeterParam.h"
 #include "vexcore/PixelToRealSize.h"
 #include "vexcore/ROIAbility.h"
+#include "vexcore/SVCStreamParam.h"
 #include "vexcore/SignalBadParam.h"
 #include "vexcore/TimeZoneAbility.h"
 #include "vexcore/TripWireParam.h"
@@ -109,6 +111,17 @@ TEST(ForeignXml, LeavesOutWhatARegionHasInCommonWithTheOneBefore) {
     ASSERT_EQ(lines.size(), 3u);
     EXPECT_EQ(lines[1].getLineCross().getLineCrossEndX(), 2);
     EXPECT_EQ(lines[2].getLineCross().getLineCrossStartX(), 0) << "a line is told whole";
+}
+
+/// Without its name, a stream would be written back nameless.
+TEST(ForeignXml, HasNamesOfStreamsThatAreTooLong) {
+    const std::string kept(32, 'n'), name = "Name='" + kept + "ame'";
+    EXPECT_NE(readAndWritten<AVStreamParam>("<AVStreamParam Stream" + name + "/>").find(kept), std::string::npos);
+    EXPECT_NE(readAndWritten<SVCStreamParam>("<SVCStreamParam SourceStreamID='1' SVCStreamID='2' PFrameInterval='3' "
+                                             "SVCStream" +
+                                             name + "/>")
+                  .find(kept),
+              std::string::npos);
 }
 
 TEST(ForeignXml, HasOtherWordsForTruthValues) {
