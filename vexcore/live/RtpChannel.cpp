@@ -1,9 +1,11 @@
 #include "vexcore/live/RtpChannel.h"
 
 #include <algorithm>
+#include <string_view>
 #include <system_error>
 
 #include "base/net/AccessAddress.h"
+#include "base/text/Strings.h"
 #include "platform/Poll.h"
 #include "vexcore/Results.h"
 #include "vexcore/protocol/CommandHead.h"
@@ -58,7 +60,8 @@ int makeHole(quenor::QNSocket& socket, int command, quenor::Endpoint& device) {
 
 quenor::Endpoint findMediaPlace(const DeviceInfoEx& device, const quenor::Endpoint& told) {
     const bool isTold = !told.address.empty() && !device.getRouterMappingEnableFlag();
-    const bool lacksZone = told.address.starts_with("fe80") && told.address.find('%') == std::string::npos;
+    const bool isOfLink = quenor::equalsIgnoreCase(std::string_view(told.address).substr(0, 4), "fe80");
+    const bool lacksZone = isOfLink && told.address.find('%') == std::string::npos;
     if (isTold && !lacksZone) return told;
     const auto access = quenor::toEndpoint(quenor::accessAddressOf(device));
     if (!isTold) return {access.address, told.port, access.version};

@@ -29,6 +29,7 @@ TEST(RtpChannel, FindsThePlaceOfMediaThatTheDeviceKnowsOtherwise) {
     EXPECT_EQ(placeOf("192.168.0.9", inside, "203.0.113.1"), (Endpoint{"203.0.113.1", 5004}));
     // It can't know which of our adapters leads to it.
     EXPECT_EQ(placeOf("fe80::9%lo", ofLink), (Endpoint{"fe80::9%lo", 5004, IPVersion::v6}));
+    EXPECT_EQ(placeOf("fe80::9%lo", {"FE80::9", 5004, IPVersion::v6}).address, "FE80::9%lo");
     EXPECT_EQ(placeOf("fd00::5", ofLink), ofLink);
 }
 
