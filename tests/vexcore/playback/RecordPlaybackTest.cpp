@@ -388,7 +388,7 @@ TEST(RecordPlayback, ShowsWhatIsLockedFromItsBeginOn) {
     const RecordDay day{disk->root(), sourceFolderName(Gate), dayName(Noon)};
     for (const bool isLocked : {true, false}) {
         ASSERT_EQ(setRecordsLocked({disk}, Gate, {Noon + 7, Noon + 7}, isLocked), 0);
-        for (const IndexEntry& entry : *DayIndex::of(disk, day)->read())
-            EXPECT_EQ(entry.isLocked(), isLocked) << entry.head.fileName;
+        const auto entries = DayIndex::of(disk, day)->read();
+        for (const IndexEntry& entry : *entries) EXPECT_EQ(entry.isLocked(), isLocked) << entry.head.fileName;
     }
 }
