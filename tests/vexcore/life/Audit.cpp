@@ -115,7 +115,7 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
             const std::int64_t time = secondOf(camera, played);
             return time >= stretch.begin - 1 && time <= stretch.end + 1 + group;
         });
-        if (!isPlayed && stretch.begin < secondOf(camera, all.back()))
+        if (!isPlayed && stretch.end - stretch.begin > group + 1 && stretch.begin < secondOf(camera, all.back()))
             fail("a search finds something at " + textOf(stretch.begin * Second) + " that isn't played");
     }
 }

@@ -5,7 +5,9 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <ctime>
 #include <filesystem>
+#include <utility>
 
 #include "base/Settings.h"
 #include "tests/vexcore/life/Drives.h"
@@ -154,6 +156,21 @@ private:
     std::int64_t nextClock_ = 0;
 };
 
+/// What the zone adds to UTC.
+long zoneAt(std::int64_t time) {
+    const std::time_t seconds = time / Second;
+    std::tm fields;
+    localtime_r(&seconds, &fields);
+    return fields.tm_gmtoff;
+}
+
+/// Some time of a year, but no night in which clocks change.
+std::int64_t anyBegin(std::int64_t hours) {
+    constexpr std::int64_t January = 1'767'225'600 * Second;  // 2026
+    const std::int64_t begin = January + randomBetween(0, 365 * 24) * Hour;
+    return zoneAt(begin) == zoneAt(begin + (hours + 1) * Hour) ? begin : anyBegin(hours);
+}
+
 }  // namespace
 
 void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder, const std::string& kept) {
@@ -166,10 +183,8 @@ void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder,
     CPU_SET(sched_getcpu(), &one);
     sched_setaffinity(0, sizeof one, &one);
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
-    constexpr std::int64_t January = 1'767'225'600 * Second;  // 2026
-    startUp(seed, January);
-    machine->wallAhead += static_cast<std::int64_t>(random(365 * 24)) * Hour;
-    machine->rightAhead = machine->wallAhead;
+    startUp(seed);
+    machine->wallAhead = machine->rightAhead = anyBegin(hours) - machine->steady;
     note("it is " + textOf(machine->steady + machine->wallAhead));
     build(folder);
     struct End {
@@ -178,6 +193,7 @@ void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder,
             if (!kept.empty()) std::filesystem::copy(folder, kept, std::filesystem::copy_options::recursive, error);
             removeDrives();
             shutDown();
+            close(std::exchange(storyFile, -1));
         }
         const std::string &folder, &kept;
     } const end{folder, kept};

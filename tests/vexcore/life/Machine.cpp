@@ -142,12 +142,11 @@ void* mapShared(std::size_t size) {
     return memory;
 }
 
-void startUp(std::uint64_t seed, std::int64_t wall) {
+void startUp(std::uint64_t seed) {
     machine = makeShared<Machine>();
     machine->random = seed * 0x9E3779B97F4A7C15 + 1;
     for (int i = 0; i < 10; ++i) random(2);  // seeds beside one another begin alike
     machine->steady = Hour;
-    machine->wallAhead = machine->rightAhead = wall - machine->steady;
     become(0);
 }
 

@@ -42,7 +42,7 @@ T* makeShared();
 void* mapShared(std::size_t size);
 
 /// Begins a life: the calling thread is the machine's first program until `shutDown`.
-void startUp(std::uint64_t seed, std::int64_t wall);
+void startUp(std::uint64_t seed);
 void shutDown();
 
 /// For the first program. They throw a Failure when another one has failed or crashed.

@@ -104,6 +104,7 @@ public:
             if (known != recorded_.end()) continue;
             recorded_[&camera] = recorder_.find(camera.info());
             skipPictures(camera);
+            camera.dueFrom = std::max(camera.dueFrom, machine->steady);  // this program has nothing of the time before
             if (camera.alarmUntil == Forever) recorder_.startAlarm(camera);
         }
     }
