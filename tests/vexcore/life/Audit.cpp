@@ -106,7 +106,7 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
         if (!camera.pictures[played.number].isDue) continue;
         const std::int64_t time = secondOf(camera, played);
         const bool isFound = std::any_of(found.begin(), found.end(), [&](const Found& stretch) {
-            return time >= stretch.begin - 1 - group && time <= stretch.end + 1;
+            return time >= stretch.begin - 1 - group && time <= stretch.end + 1 + group;
         });
         if (!isFound) fail(describe(camera, played.number) + " is played, and no search finds it");
     }

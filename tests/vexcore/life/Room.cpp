@@ -39,10 +39,11 @@ std::int64_t earliestBegin(const Camera& camera, int number) {
     return camera.pictures[first].time / Second;
 }
 
-/// Whether something was locked in a file that begins then, and the next one at the end.
+/// Whether something was locked in a file that begins then, and the next one at the end, or needs its last key picture.
 bool holdsLocked(const Camera& camera, std::int64_t begin, std::int64_t end) {
+    if (end != Forever) end += camera.keyInterval * Camera::Interval / Second;
     return std::any_of(camera.pictures, camera.pictures + camera.count, [&](const Picture& picture) {
-        return picture.isLocked && picture.time / Second >= begin - 2 && picture.time / Second <= end + 2;
+        return picture.isLocked && picture.time / Second >= begin - 2 && picture.time / Second - 2 <= end;
     });
 }
 
