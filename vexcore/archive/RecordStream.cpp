@@ -63,8 +63,8 @@ private:
     std::int64_t time_ = 0;
 };
 
-/// Lets a reader know the streams. Only key pictures have tables, and a file may begin with others. Tells how much of
-/// the file the reader has seen then, -1 when the file can't be read.
+/// Lets a reader know the streams. Only key pictures have tables; a file may begin with others, and holds nothing else
+/// when its disk failed soon. Tells how much of the file the reader has seen then, -1 when the file can't be read.
 std::int64_t learnStreams(DiskFile& file, std::int64_t begin, TransportReader& reader) {
     std::vector<std::uint8_t> piece(PieceSize);
     std::int64_t place = begin;
@@ -78,6 +78,7 @@ std::int64_t learnStreams(DiskFile& file, std::int64_t begin, TransportReader& r
         place -= static_cast<std::int64_t>(packets.size());  // what it has left
     }
     reader.restart();
+    if (!reader.knowsProgram()) reader.takeUnnamed();
     return place - begin;
 }
 
@@ -130,7 +131,7 @@ bool RecordStream::read(const std::function<bool(std::int64_t, const RecordStret
                 next.time = time_ + clock.tell(frame, hasHead ? std::optional(head) : std::nullopt) / quenor::Second;
                 last.seconds = static_cast<int>(std::clamp<std::int64_t>(next.time - last.time, 0, 3));
             }
-            if (next.isKey && hasHead && attributes_.width == 0) {
+            if (next.isKey && hasHead && reader.knowsProgram() && attributes_.width == 0) {
                 attributes_ = {head.imageWidth, head.imageHeight, findEncoderType(frame.streamType)};
             }
             const auto begin = begin_ - seen + static_cast<std::int64_t>(frame.begin);

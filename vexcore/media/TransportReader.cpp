@@ -120,7 +120,8 @@ bool TransportReader::take(const TransportPacket& packet) {
         takeTable(packet);
         return true;
     }
-    const bool starts = packet.unitStart && PesHeader::isStart(packet.payload) && program_.findStream(packet.pid);
+    const bool starts = packet.unitStart && PesHeader::isStart(packet.payload) &&
+                        (takesUnnamed_ || program_.findStream(packet.pid) != nullptr);
     if (collecting_ && (own || starts)) {
         cut_ = own && !(packet.unitStart && (next || packet.discontinuity()));
         collecting_ = false;

@@ -54,6 +54,9 @@ public:
     void reserve(std::size_t size) { unit_.reserve(size); }
     std::size_t capacity() const { return unit_.capacity(); }
 
+    /// From now on takes streams that no table names, too. They have no type.
+    void takeUnnamed() { takesUnnamed_ = true; }
+
     const TSProgramMapSection& program() const { return program_; }
     bool knowsProgram() const { return knowsProgram_; }
     /// The last text that came beside the program's description; each comes out once.
@@ -73,6 +76,7 @@ private:
     TSProgramMapSection program_;
     SectionCollector programsSections_, programSections_;
     bool knowsProgram_ = false;
+    bool takesUnnamed_ = false;
     std::optional<std::string> text_;
 
     // the frame that is being put together, its head included

@@ -247,27 +247,32 @@ TEST_F(RecordWriterTest, FindsRecordingsWithoutAnIndex) {
     std::filesystem::remove(empty.path());
 }
 
-/// A full file is followed by one that begins with whatever picture is next.
+/// A full file is followed by one that begins with whatever picture is next, and gets no key picture when its
+/// disk fails soon.
 TEST_F(RecordWriterTest, KnowsTheTimeOfPicturesBeforeTheFirstKeyPicture) {
-    const RecordPlace first = prepared(Noon);
-    {
-        RecordWriter writer(first);
-        ASSERT_EQ(writer.open(), 0);
-        for (int i = 0; i < 10; ++i) {
-            const auto second = camera_.next(i == 7);
-            ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
-        }
-    }
     const auto tell = [&] {
         std::string text;
         for (const IndexItem& item : lastEntry().items)
             text += (item.isKey ? " key " : " ") + std::to_string(item.time) + "+" + std::to_string(item.duration);
         return text;
     };
-    EXPECT_EQ(tell(), " 0+3 3+3 6+1 key 7+3");
-    std::filesystem::remove(first.day.index());
-    ASSERT_TRUE(repair());
-    EXPECT_EQ(tell(), " 0+3 3+3 6+1 key 7+3");
+    const std::pair<int, const char*> files[] = {{7, " 0+3 3+3 6+1 key 7+3"}, {-1, " 0+3 3+3 6+3 9+1"}};
+    for (const auto& [key, items] : files) {
+        SCOPED_TRACE(items);
+        const RecordPlace place = prepared(camera_.time());
+        {
+            RecordWriter writer(place);
+            ASSERT_EQ(writer.open(), 0);
+            for (int i = 0; i < 10; ++i) {
+                const auto second = camera_.next(i == key);
+                ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+            }
+        }
+        EXPECT_EQ(tell(), items);
+        std::filesystem::remove(place.day.index());
+        ASSERT_TRUE(repair());
+        EXPECT_EQ(tell(), items);
+    }
 }
 
 TEST_F(RecordWriterTest, FindsRecordingsWithDamagedPackets) {
