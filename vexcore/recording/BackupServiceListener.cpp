@@ -11,7 +11,6 @@ namespace {
 
 using Condition = RecordDirectory::Condition;
 
-constexpr std::int64_t ShortestBackup = 120 * quenor::Second, LongestVain = quenor::MicrosecondsPerHour;
 constexpr std::int64_t Settling = 5 * quenor::Second;  // until what waited for the last disk is stored on the next one
 
 }  // namespace
@@ -85,21 +84,28 @@ void BackupServiceListener::turn(std::int64_t now) {
 
 bool BackupServiceListener::leaves(const Camera& camera, const Moment& moment) {
     const auto& [ordinary, backup, hasNews] = moment.group;
+    const bool mayHaveRoom = backup.hasRoom || moment.now - camera.refused >= ShortestBackup;
     // Until a disk has said how it is, cameras stay where they are.
-    if (backup.best > ordinary.best && !ordinary.isBeginning) return true;
-    if (backup.best != Condition::Good) return false;
+    if (backup.best > ordinary.best && !ordinary.isBeginning) return mayHaveRoom || ordinary.best == Condition::Failed;
+    if (backup.best != Condition::Good || !mayHaveRoom) return false;
     // Pictures that the backup disk refuses, being full or slow too, are no reason to stay there.
     const bool isTooSlow = moment.isLate && moment.now - camera.since >= Settling;
     return isTooSlow || (moment.lacksRoom && backup.hasRoomFor(moment.policy));
 }
 
+/// Whether the backup disk has no room for the camera, so that it loses nothing by another try at home.
+bool BackupServiceListener::isRefused(const Camera& camera, const Moment& moment) {
+    return moment.lacksRoom && moment.now - camera.since >= Settling;
+}
+
 bool BackupServiceListener::returns(const Camera& camera, const Moment& moment) {
     const auto& [ordinary, backup, hasNews] = moment.group;
-    if (ordinary.best == Condition::Failed || ordinary.best < backup.best) return false;
+    if (ordinary.best == Condition::Failed) return false;
+    if (backup.best == Condition::Failed) return true;
+    if (!ordinary.hasRoomFor(moment.policy)) return false;
+    if (isRefused(camera, moment)) return true;  // slow disks are better than none
     const std::int64_t away = moment.now - camera.since;
-    const bool isSettled =
-        ordinary.hasRoom ? away >= ShortestBackup : away >= camera.stay && ordinary.hasRoomFor(moment.policy);
-    return isSettled || backup.best == Condition::Failed;
+    return ordinary.best >= backup.best && away >= (ordinary.hasRoom ? ShortestBackup : camera.stay);
 }
 
 /// A disk full of what has to stay refuses the camera again as soon as it is home.
@@ -114,9 +120,9 @@ void BackupServiceListener::follow(Camera& camera, const Moment& moment) {
     if (hasNews) camera.isHome = false;
     if (!camera.isAway && leaves(camera, moment)) {
         services_.stopBackup(source);
-        camera = {true, false, moment.now, stayOf(camera, moment)};
+        camera = {true, false, moment.now, stayOf(camera, moment), camera.refused};
     } else if (camera.isAway && returns(camera, moment)) {
-        camera = {false, false, moment.now, camera.stay};
+        camera = {false, false, moment.now, camera.stay, isRefused(camera, moment) ? moment.now : camera.refused};
     }
     recordings_.recordToBackup(source, camera.isAway);
     const bool canCopy = ordinary.best != Condition::Failed && backup.best != Condition::Failed;

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "base/thread/GThread.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/recording/BackupServiceManager.h"
 
@@ -35,7 +36,7 @@ public:
 
     /// Hears that a camera's queue was full: its disk is too slow, or gone.
     int onAlarm(const AlarmInfoEx& alarm) override;
-    /// The other disks have no room for a camera.
+    /// The disks that a camera is recorded onto have no room for it.
     void onNoRoom(const RecordSource& source);
 
     /// What its thread does each second. The time is in microseconds of a clock that never jumps.
@@ -55,11 +56,13 @@ private:
         Place ordinary, backup;
         bool hasNews = false;  // a backup disk works again, and may hold more
     };
+    static constexpr std::int64_t ShortestBackup = 120 * quenor::Second, LongestVain = quenor::MicrosecondsPerHour;
     struct Camera {
-        bool isAway = false;     // recorded onto the backup disk
-        bool isHome = false;     // what was recorded there is home, or on its way
-        std::int64_t since = 0;  // it last went from one disk to another
-        std::int64_t stay = 0;   // on the backup disk, until the others may make room for it
+        bool isAway = false;                  // recorded onto the backup disk
+        bool isHome = false;                  // what was recorded there is home, or on its way
+        std::int64_t since = 0;               // it last went from one disk to another
+        std::int64_t stay = 0;                // on the backup disk, until the others may make room for it
+        std::int64_t refused = -LongestVain;  // by the backup disk, which had no room for it
     };
     using CameraName = std::pair<std::string, int>;
     struct Refusals {
@@ -75,6 +78,7 @@ private:
 
     std::map<int, Group> look();
     static bool leaves(const Camera& camera, const Moment& moment);
+    static bool isRefused(const Camera& camera, const Moment& moment);
     static bool returns(const Camera& camera, const Moment& moment);
     static std::int64_t stayOf(const Camera& camera, const Moment& moment);
     void follow(Camera& camera, const Moment& moment);

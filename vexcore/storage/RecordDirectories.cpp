@@ -199,8 +199,7 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     if (result == Result::RecordNoRoom) {
         tellFull(candidates);
         // What comes home from a backup disk may wait there.
-        if (!isBackup && !request.isCopy)
-            listener_.call([&](StorageListener& listener) { listener.onNoRoom(request.source); });
+        if (!request.isCopy) listener_.call([&](StorageListener& listener) { listener.onNoRoom(request.source); });
     }
     if (result != 0) return result;
     const std::lock_guard guard(mutex_);

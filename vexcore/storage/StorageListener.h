@@ -20,7 +20,7 @@ public:
     static constexpr int AnyAttribute = -1;  // for what concerns the whole group
 
     virtual void onDiskAlarm(const DiskAlarm& alarm) = 0;
-    /// A camera has found no room on its group's ordinary disks. It is told each time that the camera tries.
+    /// A camera has found no room on the disks that it is recorded onto. It is told each time that the camera tries.
     virtual void onNoRoom(const RecordSource&) {}
     /// The clock has jumped ahead; for a day nothing is deleted for its age.
     virtual void onClockJump() {}

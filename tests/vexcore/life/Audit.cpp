@@ -52,7 +52,8 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
         return;
     const int older = countOlderFiles(camera, missing.back());
     constexpr int InUse = 3;  // as they were played when it was their turn to go
-    if (older > InUse)
+    const auto disks = std::count_if(drives->begin(), drives->end(), [](const Drive& d) { return !d.isForBackups; });
+    if (older > InUse * disks)  // which take turns, whichever has the earliest
         fail(describe(camera, missing.back()) + " is missing, and " + std::to_string(older) + " older files are there");
 }
 
