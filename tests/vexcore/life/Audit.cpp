@@ -48,10 +48,12 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
         if (picture.sent > ledger->lastFull)
             fail(describe(camera, number) + " is missing, though there was room all the time");
     }
-    if (missing.empty() || camera.pictures[missing.back()].sent <= std::max(ledger->lastTrouble, ledger->lastDisorder))
-        return;
+    // A disk that was slow counts as such for a while, and the backup disk makes room by itself then.
+    constexpr std::int64_t LongestSlow = 11 * Minute;
+    const std::int64_t vague = std::max(ledger->lastTrouble + LongestSlow, ledger->lastDisorder);
+    if (missing.empty() || camera.pictures[missing.back()].sent <= vague) return;
     const int older = countOlderFiles(camera, missing.back());
-    constexpr int InUse = 3;  // as they were played when it was their turn to go
+    constexpr int InUse = 6;  // as they were played when it was their turn to go, or hold the rest of what was locked
     const auto disks = std::count_if(drives->begin(), drives->end(), [](const Drive& d) { return !d.isForBackups; });
     if (older > InUse * disks)  // which take turns, whichever has the earliest
         fail(describe(camera, missing.back()) + " is missing, and " + std::to_string(older) + " older files are there");

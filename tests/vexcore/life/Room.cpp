@@ -64,7 +64,6 @@ Room countRoom() {
     for (const bool isBackup : {false, true}) {
         for (const Drive& drive : *drives) {
             if (drive.isForBackups != isBackup || drive.trouble != Drive::None) continue;
-            room.all += drive.files - 1;
             Begins begins;
             listFiles(drive, begins);
             int recorded = 0;
@@ -72,6 +71,7 @@ Room countRoom() {
                 recorded += static_cast<int>(files.size());
                 room.kept += camera->isCycle ? countLocked(*camera, files) : static_cast<int>(files.size());
             }
+            room.all += drive.isFull ? recorded : drive.files - 1;  // others may have put something into their place
             room.recorded += recorded;
             room.hasTooMany |= recorded > drive.files - 1;
         }
