@@ -24,6 +24,17 @@ void forgetMissing(const TimelineFile& file) {
     if (isMissing(*file.entry)) file.index->erase(file.entry->head.fileName, isMissing);
 }
 
+/// Where a slow disk held up a recording that came home from a backup disk, the next attempt may have begun without
+/// knowing what the one before it still wrote.
+void leaveOutRepeatedCopies(std::vector<TimelineFile>& files) {
+    for (auto file = files.begin(); file != files.end();) {
+        const bool isTwice = file->isCopy && std::any_of(files.begin(), files.end(), [&](const TimelineFile& other) {
+                                 return other.isCopy && &other != &*file && isRepeated(other, *file);
+                             });
+        file = isTwice ? files.erase(file) : file + 1;
+    }
+}
+
 }  // namespace
 
 int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan& time) {
@@ -53,6 +64,7 @@ bool RecordPlayback::loadDay(const std::string& day) {
     for (TimelineFile& file : timeline_->filesOf(day)) {
         if (files_.empty() || !isRepeated(files_.back(), file)) files_.push_back(std::move(file));
     }
+    leaveOutRepeatedCopies(files_);
     return !files_.empty();
 }
 

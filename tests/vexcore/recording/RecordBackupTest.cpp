@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -106,6 +107,30 @@ TEST_F(RecordBackupTest, IsPlayedAsAWholeMeanwhile) {
         while (backup.copyNext([&] { return ++pieces % 13 != turn; }) == 0) continue;
     }
     EXPECT_TRUE(played == recorder_->recorded);
+}
+
+TEST_F(RecordBackupTest, IsPlayedOnceWhenAnAttemptKnewNothingOfThoseBefore) {
+    // A slow disk may write the index of the first copies when another attempt has long begun.
+    const std::string index =
+        RecordDay{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)}.index(IndexKind::Backup);
+    std::string entries;
+    for (int attempts = 0; attempts < 2; ++attempts) {
+        RecordBackup backup(recorder_->directories, Gate);
+        for (const int last : {1, 3}) {
+            int pieces = 0;
+            EXPECT_EQ(backup.copyNext([&] { return ++pieces < last; }), Result::RecordNotReady);
+        }
+        std::ifstream file(index, std::ios::binary);
+        const std::vector<std::uint8_t> bytes{std::istreambuf_iterator<char>(file), {}};
+        entries.append(bytes.begin(), bytes.begin() + endOfIndex(bytes));
+        std::filesystem::remove(index);
+    }
+    std::ofstream(index, std::ios::binary) << entries;
+
+    RecordBackup backup(recorder_->directories, Gate);
+    while (backup.copyNext([] { return true; }) == 0) continue;
+    EXPECT_FALSE(hasRecords(1));
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
 }
 
 TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
