@@ -125,6 +125,15 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     return entries;
 }
 
+void DayIndex::useLast(const std::function<void(const IndexEntry& last)>& use) {
+    const std::lock_guard guard(mutex_);
+    const auto file = open(FileUse::Change);
+    std::vector<std::uint8_t> index;
+    if (file == nullptr || !load(*file, index)) return;
+    const Entries entries = parseIndex(index);
+    if (!entries.empty()) use(entries.back());
+}
+
 /// Its first bytes nearly always tell that it is sound, and a disk may hold tens of thousands.
 bool DayIndex::beginsWithEntry() {
     const std::lock_guard guard(mutex_);
@@ -317,7 +326,7 @@ bool DayIndex::copyEntry(DayIndex& from, const IndexEntry& entry) {
     return file != nullptr && load(*file, index) && write(*file, text, endOfIndex(index));
 }
 
-bool DayIndex::replaceBy(DayIndex& other) {
+bool DayIndex::replaceBy(DayIndex& other, const Entries& known) {
     std::vector<std::uint8_t> bytes, old;
     {
         const std::lock_guard guard(other.mutex_);
@@ -326,7 +335,7 @@ bool DayIndex::replaceBy(DayIndex& other) {
     }
     const std::lock_guard guard(mutex_);
     const auto file = open(FileUse::Change);
-    if (file == nullptr || !load(*file, old)) return false;
+    if (file == nullptr || !load(*file, old) || parseIndex(old) != known) return false;
     bytes.resize(std::max(bytes.size(), old.size()), 0xFF);
     return write(*file, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, 0) && file->sync();
 }

@@ -31,6 +31,9 @@ public:
     /// What it holds now, in the order of writing. Null when it is missing or can't be read.
     std::shared_ptr<const Entries> read();
 
+    /// Hands on the entry that was written last. Until `use` returns, nobody writes more or begins another one.
+    void useLast(const std::function<void(const IndexEntry& last)>& use);
+
     /// Whether this process records into it, so that it will say more soon.
     bool isGrowing() const { return writers_ > 0; }
     void countWriters(int change);
@@ -64,8 +67,8 @@ public:
 
     /// Appends an entry as it stands in another index.
     bool copyEntry(DayIndex& from, const IndexEntry& entry);
-    /// Takes over all that another index holds.
-    bool replaceBy(DayIndex& other);
+    /// Takes over all that another index holds, unless this one says something else than `known` by now.
+    bool replaceBy(DayIndex& other, const Entries& known);
 
 private:
     std::unique_ptr<DiskFile> open(FileUse use);

@@ -32,6 +32,7 @@ struct IndexHead {
     int daylightSaving = 0;
     StreamAttributes stream = {};
     int version = 3;
+    bool operator==(const IndexHead&) const = default;
 };
 
 /// What a file's name tells of it, where no index does. Whether it was summer, the recorder's own clock has to know.
@@ -46,6 +47,7 @@ struct IndexItem {
     bool isLocked = false;
     AlarmMarks alarms;
     std::size_t place = 0;  // in the index, of the byte that holds the lock
+    bool operator==(const IndexItem&) const = default;
 };
 
 struct IndexEntry {
@@ -63,6 +65,7 @@ struct IndexEntry {
     }
     bool isLocked() const;
     bool isClosed() const { return openBlock == end; }
+    bool operator==(const IndexEntry&) const = default;
 };
 
 /// All entries in their order, with their items in that memory. What can't be read is passed over up to the next entry.

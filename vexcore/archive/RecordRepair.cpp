@@ -32,25 +32,24 @@ public:
         }
         if (health != DayIndex::Health::Good && strays_.empty()) return true;
 
-        const auto entries = index_->read();
-        const DayIndex::Entries none;
-        const DayIndex::Entries& known = entries == nullptr ? none : *entries;
-        for (const IndexEntry& entry : known) strays_.erase(entry.head.fileName);
+        const Entries before = read();
+        if (!before->empty() && !claimLast(before->back().head.fileName)) return true;
+        Entries known = read();  // as who recorded it may have written down its end meanwhile
+        if (known->size() != before->size()) return false;
+        forgetStrays(*known);
         for (const IndexKind kind : {IndexKind::Backup, IndexKind::Repaired}) {
-            const auto others = DayIndex::of(disk_, day_, kind)->read();
-            for (const IndexEntry& entry : others == nullptr ? none : *others) strays_.erase(entry.head.fileName);
+            if (const auto others = DayIndex::of(disk_, day_, kind)->read()) forgetStrays(*others);
         }
-
-        const auto used = [this](const std::string& name) { return isInUse(name); };
-        if (std::any_of(strays_.begin(), strays_.end(), used) || (!known.empty() && used(known.back().head.fileName))) {
+        if (std::any_of(strays_.begin(), strays_.end(), [this](const auto& name) { return isInUse(name); }))
             return true;
-        }
-        if (!known.empty()) lastIsWhole_ = finish(known.back());
-        const bool allSound = std::all_of(known.begin(), known.end(), [&](const IndexEntry& entry) {
-            return &entry == &known.back() ? lastIsWhole_ : isSound(entry);
+
+        if (!known->empty()) lastIsWhole_ = finish(known->back());
+        known = read();
+        const bool allSound = std::all_of(known->begin(), known->end(), [&](const IndexEntry& entry) {
+            return &entry == &known->back() ? lastIsWhole_ : isSound(entry);
         });
         if (allSound && strays_.empty()) return true;
-        const bool isWhole = rebuild(known);
+        const bool isWhole = rebuild(*known);
         IndexReadingLog.write(index_->path(), (allSound ? "" : "is broken, ") + std::to_string(strays_.size()) +
                                                   " recordings stood in none: " +
                                                   (isWhole ? "written anew" : "can't be written anew now"));
@@ -58,9 +57,26 @@ public:
     }
 
 private:
+    using Entries = std::shared_ptr<const DayIndex::Entries>;
+
+    Entries read() {
+        const Entries entries = index_->read();
+        return entries != nullptr ? entries : std::make_shared<const DayIndex::Entries>();
+    }
+
+    void forgetStrays(const DayIndex::Entries& known) {
+        for (const IndexEntry& entry : known) strays_.erase(entry.head.fileName);
+    }
+
     bool isInUse(const std::string& name) {
         return disk_->presenceOf(day_.file(name)) == Disk::Presence::Yes &&
                disk_->open(day_.file(name), FileUse::Alone) == nullptr;
+    }
+
+    /// Keeps everybody from going on with the file that was recorded last. False while somebody uses it.
+    bool claimLast(const std::string& name) {
+        last_ = disk_->open(day_.file(name), FileUse::Alone);
+        return last_ != nullptr || disk_->presenceOf(day_.file(name)) != Disk::Presence::Yes;
     }
 
     /// Not so when the process has no descriptors left, for instance.
@@ -125,7 +141,7 @@ private:
                                       : addFromStream(fresh, entry.head, wasLocked_ || entry.isLocked());
             if (!done) return false;
         }
-        const bool done = addMissing(INT64_MAX) && index_->create() && index_->replaceBy(*fresh);
+        const bool done = addMissing(INT64_MAX) && index_->create() && index_->replaceBy(*fresh, known);
         disk_->remove(fresh->path());
         return done;
     }
@@ -143,6 +159,7 @@ private:
         });
         if (!read) return disk_->state() == Disk::Usable;
         if (stream.end() == 0) {
+            last_ = nullptr;  // this may be the one
             giveBack_(head.fileName);
             return true;
         }
@@ -163,6 +180,7 @@ private:
     const std::shared_ptr<DayIndex> index_;
     std::set<std::string> files_;
     std::set<std::string> strays_;  // those that stand in no index
+    std::unique_ptr<DiskFile> last_;
     bool wasLocked_ = false;
     bool lastIsWhole_ = false;
 };

@@ -184,18 +184,22 @@ bool IndexedDirectory::repair(const RecordDay& day) {
     return repairDay(disk_, day, [&](const std::string& name) { pool_.give(day.file(name)); });
 }
 
-std::optional<IndexEntry> IndexedDirectory::lastEntry(const RecordRequest& request, const RecordDay& day) {
-    const auto entries = DayIndex::of(disk_, day)->read();
-    if (entries == nullptr || entries->empty()) return std::nullopt;
-    const IndexEntry& last = entries->back();
-    const IndexHead& head = last.head;
-    const bool fits = head.version == 3 && head.stream == request.stream && !last.isBroken &&
-                      last.dataSize() < StorageParams::instance().limitOf(fileSize_) &&
-                      last.endTime() - 1 <= request.time;
-    // What came home from a backup disk may be newer. Somebody may still be closing the file.
-    if (!fits || lastEnd(request) > last.endTime() || disk_->open(day.file(head.fileName), FileUse::Alone) == nullptr)
-        return std::nullopt;
-    return last;
+/// Whether the camera's last file takes what comes next. Then nobody else can go on with it.
+bool IndexedDirectory::goOn(const RecordRequest& request, RecordPlace& place) {
+    const std::int64_t end = lastEnd(request);  // what came home from a backup disk may be newer
+    // Who recorded it last may just be writing down its end, and then closes it.
+    DayIndex::of(disk_, place.day)->useLast([&](const IndexEntry& last) {
+        const bool fits = last.head.version == 3 && last.head.stream == request.stream && !last.isBroken &&
+                          last.dataSize() < StorageParams::instance().limitOf(fileSize_) &&
+                          last.endTime() - 1 <= request.time && last.endTime() >= end;
+        const std::string path = place.day.file(last.head.fileName);
+        if (!fits || disk_->open(path, FileUse::Alone) == nullptr) return;
+        place.claim = disk_->open(path, FileUse::Play);
+        if (place.claim == nullptr) return;
+        place.head = last.head;
+        place.entry = last;
+    });
+    return place.entry.has_value();
 }
 
 int IndexedDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
@@ -240,14 +244,7 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     };
     const int prepared = fit(prepareDay);
     if (prepared != 0) return prepared;
-    if (request.mayContinue) {
-        place.entry = lastEntry(request, place.day);
-        if (place.entry) {
-            place.head = place.entry->head;
-            place.claim = disk_->open(place.path(), FileUse::Play);
-            return 0;
-        }
-    }
+    if (request.mayContinue && goOn(request, place)) return 0;
     if (fit([this] { return rememberPolicies(); }) == Result::RecordNoFreeFile) return Result::RecordNoFreeFile;
     place.head = {"", request.time, request.timeZone, request.daylightSaving, request.stream};
     const int taken = pool_.take([&](int number) {

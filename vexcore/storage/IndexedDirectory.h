@@ -51,7 +51,7 @@ private:
     bool removeFile(const OldRecord& record);
     void removeIfEmpty(const RecordDay& day);
     bool repair(const RecordDay& day);
-    std::optional<IndexEntry> lastEntry(const RecordRequest& request, const RecordDay& day);
+    bool goOn(const RecordRequest& request, RecordPlace& place);
 
     const std::int64_t fileSize_;
     RecordPool pool_;

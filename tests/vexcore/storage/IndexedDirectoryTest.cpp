@@ -1,0 +1,108 @@
+#include "vexcore/storage/IndexedDirectory.h"
+
+#include <future>
+
+#include "tests/vexcore/storage/RecordTree.h"
+#include "tests/vexcore/storage/TestCamera.h"
+#include "vexcore/archive/RecordRepair.h"
+
+using namespace vexcore;
+
+namespace {
+
+/// Where something else happens while somebody is about to open a file.
+class BusyDisk : public LocalDisk {
+public:
+    using LocalDisk::LocalDisk;
+    ~BusyDisk() override {
+        if (happening_.valid()) happening_.wait();
+    }
+    std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+        if (meanwhile_ && use == use_ && path.ends_with(ending_)) {
+            happening_ = std::async(std::launch::async, std::exchange(meanwhile_, nullptr));
+            happening_.wait_for(std::chrono::milliseconds(200));  // it may have to wait for whoever opens the file
+        }
+        return LocalDisk::open(path, use);
+    }
+    void onOpening(const std::string& ending, FileUse use, std::function<void()> action) {
+        ending_ = ending;
+        use_ = use;
+        meanwhile_ = std::move(action);
+    }
+
+private:
+    std::string ending_;
+    FileUse use_ = FileUse::Read;
+    std::function<void()> meanwhile_;
+    std::future<void> happening_;
+};
+
+class IndexedDirectoryTest : public RecordTree {
+protected:
+    IndexedDirectoryTest() { EXPECT_EQ(busy_->check(), Disk::Usable); }
+
+    void record(RecordWriter& writer, int seconds) {
+        for (int i = 0; i < seconds; ++i) {
+            const auto second = camera_.next();
+            EXPECT_EQ(writer.write(second.bytes(), second.stretch), 0);
+        }
+    }
+    /// Which seconds the index tells of.
+    std::vector<int> told() {
+        std::vector<int> seconds;
+        for (const IndexEntry& entry : *index()->read()) {
+            for (const IndexItem& item : entry.items)
+                seconds.push_back(static_cast<int>(entry.head.beginTime + item.time - Noon));
+        }
+        return seconds;
+    }
+    std::shared_ptr<DayIndex> index() { return DayIndex::of(disk_, place(Noon).day); }
+
+    const std::shared_ptr<BusyDisk> busy_ = std::make_shared<BusyDisk>(disk_->root());
+    TestCamera camera_{Noon};
+};
+
+}  // namespace
+
+/// A recorder writes down its last second when it ends.
+TEST_F(IndexedDirectoryTest, GoesOnBehindAllOfAFileThatIsJustEnding) {
+    DirectorySettings settings;
+    settings.root = busy_->root();
+    settings.usableSpace = 100 << 20;
+    settings.fileSize = 8 << 20;
+    IndexedDirectory directory(settings, busy_);
+    directory.turn(nullptr);
+    RecordWriter first(prepared(Noon));
+    ASSERT_EQ(first.open(), 0);
+    record(first, 5);
+    busy_->onOpening(".ts", FileUse::Alone, [&] { first.close(); });
+    RecordPlace next;
+    ASSERT_EQ(directory.createFile({*parseSourceFolder(source_), Noon + 5, 8, 0, {640, 480, 1}, true}, next), 0);
+    RecordWriter later(next);
+    ASSERT_EQ(later.open(), 0);
+    record(later, 5);
+    EXPECT_TRUE(later.close());
+    EXPECT_EQ(told(), (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}));
+}
+
+TEST_F(IndexedDirectoryTest, KeepsWhatIsLockedWhileAnIndexIsWrittenAnew) {
+    for (const int begin : {0, 100}) {
+        RecordWriter writer(prepared(Noon + begin));
+        ASSERT_EQ(writer.open(), 0);
+        camera_.setTime(Noon + begin);
+        record(writer, 3);
+    }
+    const std::string first = index()->read()->front().head.fileName;
+    ASSERT_TRUE(index()->erase(first));
+    ASSERT_NE(disk_->open(place(Noon).day.lockMark(), FileUse::Append), nullptr);
+    int locked = 0;
+    busy_->onOpening(".new", FileUse::Read, [&] { index()->setLocked({Noon + 101, Noon + 102}, true, locked); });
+    const auto repair = [&] {
+        return repairDay(busy_, place(Noon).day, [](const std::string&) { ADD_FAILURE() << "it holds pictures"; });
+    };
+    EXPECT_FALSE(repair());
+    EXPECT_TRUE(repair());
+    EXPECT_EQ(told(), (std::vector{0, 1, 2, 100, 101, 102}));
+    EXPECT_GT(locked, 0);
+    EXPECT_TRUE(index()->read()->back().isLocked());
+}
