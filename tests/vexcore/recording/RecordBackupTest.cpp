@@ -213,13 +213,17 @@ protected:
     RecordDirectory& disk(int number) const { return *recorder_->directories.directories()[std::size_t(number)]; }
     void TearDown() override {
         services_.stop();
+        lookAtDisks();  // one that failed while something was copied there has to bring that in order
         RecordBackupTest::TearDown();
+    }
+    void lookAtDisks() {
+        for (const int number : {0, 1}) disk(number).turn(nullptr);
     }
     /// Some time goes by, and the disks' own threads have looked at them.
     void pass(std::int64_t seconds) {
         services_.stop();  // whoever copies in this moment would seem to have waited for a disk all that time
         clock_.advance(seconds * quenor::Second);
-        for (const int number : {0, 1}) disk(number).turn(nullptr);
+        lookAtDisks();
         listener_.turn(quenor::Clock::steady());
     }
     void tellLatePictures() {
