@@ -2,20 +2,17 @@
 
 #include <chrono>
 #include <condition_variable>
-#include <fstream>
 #include <functional>
 #include <map>
 #include <mutex>
 #include <set>
 #include <string>
 
-#include "base/Settings.h"
 #include "base/net/DatagramTransfer.h"
-#include "platform/Process.h"
 #include "tests/Await.h"
 #include "tests/OwnNamespace.h"
-#include "tests/TempFolder.h"
 #include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/live/DeviceCertificate.h"
 #include "vexcore/AlarmInfo.h"
 #include "vexcore/AlarmInfoEx.h"
 #include "vexcore/CMSAlarmCenter2.h"
@@ -115,16 +112,10 @@ void listenTo(CMSAlarmCenter2& centre, Hearer& hearer) {
 /// TLS holds bytes that never make the socket readable again.
 TEST(SimulatedDevices, LoseNoAlarmOfABurst) {
     constexpr int count = 50;
-    const TempFolder folder;
-    const std::string pem = folder / "device.pem";
-    ASSERT_EQ(quenor::runProgram("openssl", {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256",
-                                             "-nodes", "-subj", "/CN=SIM-0001", "-keyout", pem, "-out", pem + "2"}),
-              0);
-    std::ofstream(pem, std::ios::app) << std::ifstream(pem + "2").rdbuf();
-    quenor::Settings::instance().tlsCheckPeer = false;
+    const DeviceCertificate certificate;
     for (const bool isSecured : {false, true}) {
         std::vector<std::string> options{"--count", std::to_string(count)};
-        if (isSecured) options.insert(options.end(), {"--tls", pem});
+        if (isSecured) options.insert(options.end(), {"--tls", certificate.path()});
         const OlderDevice devices(options);
         Hearer hearer;
         CMSAlarmCenter2 centre;
@@ -142,7 +133,6 @@ TEST(SimulatedDevices, LoseNoAlarmOfABurst) {
             EXPECT_EQ(devices.tell("look @" + std::to_string(i) + " faults"), "{\"look\": []}");
         }
     }
-    quenor::Settings::instance().tlsCheckPeer = true;
 }
 
 TEST(SimulatedDevices, AreHeardAgainWhenTheyReturn) {

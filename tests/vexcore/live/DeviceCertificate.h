@@ -9,7 +9,7 @@
 
 namespace vexcore {
 
-/// For simulated devices that want TLS. As long as it lives, nobody's is checked.
+/// For simulated devices that want TLS. From now on nobody's is checked: goodbyes may be said after the test's end.
 class DeviceCertificate {
 public:
     DeviceCertificate() {
@@ -19,7 +19,6 @@ public:
         if (quenor::runProgram("sh", {"-c", make, path_}) != 0) throw std::runtime_error("no certificate");
         quenor::Settings::instance().tlsCheckPeer = false;
     }
-    ~DeviceCertificate() { quenor::Settings::instance().tlsCheckPeer = true; }
     DeviceCertificate(const DeviceCertificate&) = delete;
     DeviceCertificate& operator=(const DeviceCertificate&) = delete;
 

@@ -50,7 +50,8 @@ protected:
     /// Which seconds the index tells of.
     std::vector<int> told() {
         std::vector<int> seconds;
-        for (const IndexEntry& entry : *index()->read()) {
+        const auto entries = index()->read();
+        for (const IndexEntry& entry : *entries) {
             for (const IndexItem& item : entry.items)
                 seconds.push_back(static_cast<int>(entry.head.beginTime + item.time - Noon));
         }

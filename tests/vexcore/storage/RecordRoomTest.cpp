@@ -325,7 +325,7 @@ TEST_F(RecordRoomTest, ComesBackWhenSomebodyDeletesByHand) {
         for (int i = 0; i < 20; ++i) directory()->turn(nullptr);
         EXPECT_EQ(disk_->listedDays, 0);
         deleteByHand();
-        clock_.advance(61 * quenor::Second);
+        advance(61 * quenor::Second);
         EXPECT_EQ(record(1, 4, time += 100), 0);
         EXPECT_EQ(count(), 6);
     }
