@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <cstdint>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -19,37 +20,50 @@ public:
     void set(Listener* listener) {
         std::unique_lock guard(mutex_);
         listener_ = listener;
-        const auto mustEnd = [this](std::thread::id caller) { return WaitCircles::mayWait(caller, this); };
-        while (std::any_of(callers_.begin(), callers_.end(), mustEnd)) ended_.wait(guard);
+        const std::uint64_t present = ++number_;
+        const auto mustEnd = [=, this](const Call& call) {  // those of the new one may go on for ever
+            return call.listener < present && WaitCircles::mayWait(call.thread, this);
+        };
+        while (std::any_of(calls_.begin(), calls_.end(), mustEnd)) ended_.wait(guard);
     }
 
     /// Does nothing without a listener.
-    template <class Call>
-    void call(Call call) {
+    template <class Use>
+    void call(Use use) {
         Listener* listener = nullptr;
+        Call own{std::this_thread::get_id()};
         {
             const std::lock_guard guard(mutex_);
             if (listener_ == nullptr) return;
             listener = listener_;
-            callers_.push_back(std::this_thread::get_id());
+            own.listener = number_;
+            calls_.push_back(own);
         }
         struct End {
             ~End() {
                 const std::lock_guard guard(slot.mutex_);
-                slot.callers_.erase(std::find(slot.callers_.begin(), slot.callers_.end(), std::this_thread::get_id()));
+                slot.calls_.erase(std::find(slot.calls_.begin(), slot.calls_.end(), own));
                 WaitCircles::hasDone(&slot);
                 slot.ended_.notify_all();
             }
             ListenerSlot& slot;
-        } end{*this};
-        call(*listener);
+            const Call own;
+        } end{*this, own};
+        use(*listener);
     }
 
 private:
+    struct Call {
+        std::thread::id thread;
+        std::uint64_t listener = 0;  // whose call it is, by number
+        bool operator==(const Call&) const = default;
+    };
+
     std::mutex mutex_;
     std::condition_variable ended_;
     Listener* listener_ = nullptr;
-    std::vector<std::thread::id> callers_;
+    std::uint64_t number_ = 0;  // of the present listener
+    std::vector<Call> calls_;
 };
 
 }  // namespace quenor

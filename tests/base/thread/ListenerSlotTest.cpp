@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "platform/ThreadWaker.h"
+#include "tests/Await.h"
 
 using namespace quenor;
 
@@ -34,6 +35,32 @@ TEST(ListenerSlot, LetsNobodyGoWhileHeIsCalled) {
     Listener leaving = [&] { slot.set(nullptr); };
     slot.set(&leaving);
     slot.call([](Listener& l) { l(); });
+}
+
+/// Whoever replaces a listener may hold what the new one needs.
+TEST(ListenerSlot, WaitsForNoCallOfTheNewListener) {
+    using Listener = std::function<void()>;
+    ListenerSlot<Listener> slot;
+    std::atomic<bool> isCalled{false}, isNewCalled{false}, isSet{false};
+    Listener former = [&] {
+        if (isCalled.exchange(true)) return;
+        EXPECT_TRUE(comesTrue([&] { return isNewCalled.load(); }));
+    };
+    Listener fresh = [&] {
+        isNewCalled = true;
+        EXPECT_TRUE(comesTrue([&] { return isSet.load(); }));
+    };
+    slot.set(&former);
+    const auto call = [&] { slot.call([](Listener& listener) { listener(); }); };
+    std::thread first(call);
+    await("a call", [&] { return isCalled.load(); });
+    std::thread second([&] {
+        while (!isNewCalled) call();
+    });
+    slot.set(&fresh);
+    isSet = true;
+    first.join();
+    second.join();
 }
 
 TEST(ListenerSlot, ListenersMayTakeOneAnotherAwayAtOnce) {
