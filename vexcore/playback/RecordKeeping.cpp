@@ -112,8 +112,12 @@ bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice 
         for (const IndexEntry& entry : *entries) {
             if (!isWanted(entry)) continue;
             const std::string path = day.file(entry.head.fileName);
-            const bool gone = RecordPool::discard(*disk, path) || disk->presenceOf(path) == Disk::Presence::No;
-            done &= gone && index->erase(entry.head.fileName);
+            bool isKept = false;
+            const auto moveAway = [&](const IndexEntry& present) {
+                isKept = !isWanted(present);  // since it was read, somebody may have gone on in that file
+                return !isKept && (RecordPool::discard(*disk, path) || disk->presenceOf(path) == Disk::Presence::No);
+            };
+            done &= index->erase(entry.head.fileName, moveAway) || isKept;
         }
     }
     removeStaleMark(disk, day);
@@ -193,8 +197,14 @@ int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpa
 
 bool deleteRecordFile(const TimelineFile& file) {
     if (!file.disk->hasIndexes()) return file.disk->remove(file.path());
-    return deleteFrom(file.disk, file.day,
-                      [&](const IndexEntry& entry) { return entry.head.fileName == file.entry->head.fileName; });
+    const auto countLocked = [](const IndexEntry& entry) {
+        return std::count_if(entry.items.begin(), entry.items.end(), [](const auto& item) { return item.isLocked; });
+    };
+    const auto isKnown = [&](const IndexEntry& entry) {
+        return entry.head.fileName == file.entry->head.fileName && entry.dataSize() <= file.entry->dataSize() &&
+               countLocked(entry) <= countLocked(*file.entry);
+    };
+    return deleteFrom(file.disk, file.day, isKnown) && file.disk->presenceOf(file.path()) == Disk::Presence::No;
 }
 
 bool deleteRecordFiles(const Disks& disks, const std::vector<std::string>& names) {

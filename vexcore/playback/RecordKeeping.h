@@ -14,7 +14,8 @@ int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const Time
 /// Deletes the files that lie in some time with all that they hold, locked ones too. That time has to have an end.
 int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time);
 
-/// Deletes one file with all that it holds, a locked one too.
+/// Deletes one file with all that it holds, a locked one too. False, and it stays, when by now it holds more than the
+/// caller knows, or more of it is locked.
 bool deleteRecordFile(const TimelineFile& file);
 
 /// Deletes files by their names. Locked ones stay. False at the first one that isn't there or can't go.

@@ -25,6 +25,7 @@ private:
     int copy(const TimelineFile& file, const std::function<bool()>& goesOn);
     Disks disks(bool forBackups) const;
     std::int64_t arrivedUntil(const TimelineFile& file) const;
+    int lockArrived(const TimelineFile& file, std::int64_t until) const;
     int startFile(const TimelineFile& file, const IndexItem& item, std::unique_ptr<RecordWriter>& writer) const;
 
     RecordDirectories& directories_;

@@ -27,7 +27,7 @@ protected:
             block.packets = second.bytes();
             block.time = second.stretch.time * 1'000'000;
             block.isKey = block.startsFile = true;
-            block.stream.width = 640 + begin;  // otherwise the last file would go on
+            block.stream = {640 + 7203 - begin, 480, 1};  // otherwise the last file would go on
             EXPECT_EQ(recorder_.storage.write(block), 0);
         }
         recorder_.storage.close();
@@ -109,6 +109,18 @@ TEST_F(RecordKeepingTest, LeavesTheMarkToWhoRecordsEvidence) {
     EXPECT_FALSE(isMarked());
     EXPECT_EQ(setRecordsLocked(disks_, Gate, {Noon, UINT32_MAX}, true), 0);
     EXPECT_TRUE(isMarked());
+}
+
+TEST_F(RecordKeepingTest, DeletesNothingThatWasRecordedMeanwhile) {
+    recorder_.busyDisks[0]->onMoving(names().back(), [&] {
+        recorder_.camera.setTime(Noon + 7210);
+        EXPECT_EQ(recorder_.storage.open(Gate, false), 0);
+        EXPECT_EQ(recorder_.record(5), 0);
+        recorder_.storage.close();
+    });
+    EXPECT_EQ(deleteRecords(disks_, Gate, {Noon + 7203, Noon + 7205}), 0);
+    ASSERT_TRUE(recorder_.busyDisks[0]->awaitOther());
+    EXPECT_TRUE(play(disks_, Gate, {Noon + 7205}) == recorder_.recorded);
 }
 
 TEST_F(RecordKeepingTest, SaysWhatItCouldNotDelete) {

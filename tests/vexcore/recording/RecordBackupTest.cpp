@@ -63,6 +63,13 @@ protected:
         return !days.empty();
     }
 
+    /// As its thread does, which tries again when something has changed meanwhile.
+    static void copyAll(RecordBackup& backup, const std::function<bool()>& goesOn) {
+        int result = 0;
+        for (int i = 0; i < 100 && result != Result::RecordNoData; ++i) result = backup.copyNext(goesOn);
+        EXPECT_EQ(result, Result::RecordNoData);
+    }
+
     const TempFolder folder_;
     std::unique_ptr<TestRecorder> recorder_;
 };
@@ -148,6 +155,44 @@ TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
     EXPECT_EQ(pieces, 35 + 22);
     EXPECT_FALSE(hasRecords(1));
     EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
+}
+
+TEST_F(RecordBackupTest, BringsTheLastSecondHomeOfWhatJustEnds) {
+    RecordBackup backup(recorder_->directories, Gate);
+    copyAll(backup, [] { return true; });
+    ASSERT_EQ(recorder_->storage.open(Gate, true), 0);
+    ASSERT_EQ(recorder_->record(5), 0);
+    // When its index was just read.
+    recorder_->busyDisks[1]->onLookingFor(".bakindex", [&] { recorder_->storage.close(); });
+    copyAll(backup, [] { return true; });
+    EXPECT_TRUE(recorder_->busyDisks[1]->awaitOther());
+    EXPECT_FALSE(hasRecords(1));
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
+}
+
+/// To bring a file home takes minutes.
+TEST_F(RecordBackupTest, KeepsWhatIsLockedOnTheWay) {
+    RecordBackup backup(recorder_->directories, Gate);
+    int pieces = 0;
+    const auto lock = [&](int second) {
+        EXPECT_EQ(setRecordsLocked(recorder_->disks, Gate, {Noon + second, Noon + second}, true), 0);
+    };
+    copyAll(backup, [&] {
+        if (++pieces == 3) lock(6);
+        if (pieces == 14) lock(13);  // whose copy no index tells of yet
+        return true;
+    });
+    EXPECT_EQ(pieces, 35);
+    EXPECT_FALSE(hasRecords(1));
+    const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
+    std::vector<std::int64_t> locked;
+    const auto copies = DayIndex::of(recorder_->disks[0], day, IndexKind::Backup)->read();
+    for (const IndexEntry& copy : *copies) {
+        for (const IndexItem& item : copy.items) {
+            if (item.isLocked) locked.push_back(copy.head.beginTime + item.time - Noon);
+        }
+    }
+    EXPECT_THAT(locked, ElementsAre(6, 13));
 }
 
 TEST_F(RecordBackupTest, PassesOverAFileThatHasVanished) {

@@ -1,7 +1,6 @@
 #include "vexcore/storage/IndexedDirectory.h"
 
-#include <future>
-
+#include "tests/vexcore/storage/BusyDisk.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/archive/RecordRepair.h"
@@ -9,33 +8,6 @@
 using namespace vexcore;
 
 namespace {
-
-/// Where something else happens while somebody is about to open a file.
-class BusyDisk : public LocalDisk {
-public:
-    using LocalDisk::LocalDisk;
-    ~BusyDisk() override {
-        if (happening_.valid()) happening_.wait();
-    }
-    std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
-        if (meanwhile_ && use == use_ && path.ends_with(ending_)) {
-            happening_ = std::async(std::launch::async, std::exchange(meanwhile_, nullptr));
-            happening_.wait_for(std::chrono::milliseconds(200));  // it may have to wait for whoever opens the file
-        }
-        return LocalDisk::open(path, use);
-    }
-    void onOpening(const std::string& ending, FileUse use, std::function<void()> action) {
-        ending_ = ending;
-        use_ = use;
-        meanwhile_ = std::move(action);
-    }
-
-private:
-    std::string ending_;
-    FileUse use_ = FileUse::Read;
-    std::function<void()> meanwhile_;
-    std::future<void> happening_;
-};
 
 class IndexedDirectoryTest : public RecordTree {
 protected:

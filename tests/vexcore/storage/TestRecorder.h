@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/vexcore/storage/BusyDisk.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/playback/RecordPlayback.h"
@@ -66,6 +67,7 @@ public:
     }
 
     std::vector<std::shared_ptr<Disk>> disks;
+    std::vector<std::shared_ptr<BusyDisk>> busyDisks;  // the same
     RecordDirectories directories;
     TestCamera camera;
     RecordStorage storage;
@@ -77,7 +79,8 @@ public:
 
 private:
     std::shared_ptr<RecordDirectory> make(const DirectorySettings& settings) {
-        disks.push_back(std::make_shared<LocalDisk>(settings.root));
+        busyDisks.push_back(std::make_shared<BusyDisk>(settings.root));
+        disks.push_back(busyDisks.back());
         std::shared_ptr<RecordDirectory> directory = std::make_shared<IndexedDirectory>(settings, disks.back());
         if (settings.kind == DiskKind::Ftp) directory = std::make_shared<PlainDirectory>(settings, disks.back());
         directory->turn(this);  // its own thread would do so a moment later
