@@ -34,7 +34,7 @@ int DataChannel::open(Kind kind, Wish wish, const std::function<int()>& begin) {
         return media_ ? connections_.use(*media_, begin) : begin();
     });
     if (media_) media_->setBrief(false);
-    sessionId_ = session_->getSessionId();
+    login_ = session_->getLogin();
     {
         const std::lock_guard guard(mutex_);
         isOpen_ = result == 0 && !isClosed_;
@@ -69,6 +69,7 @@ void DataChannel::giveBack(std::span<DataChannel*> channels) {
         const bool endsApart = !channel.lastCommand_.empty() && channel.lastWay_ == LastCommand::apart;
         if (endsApart) {
             goodbyes[i].lastCommand = std::move(channel.lastCommand_);
+            goodbyes[i].login = channel.login_;
         } else if (channel.media_) {
             channel.media_->close(channel.lastCommand_);
         }
@@ -80,7 +81,7 @@ void DataChannel::giveBack(std::span<DataChannel*> channels) {
 }
 
 bool DataChannel::isForgotten(bool asks) {
-    const bool isLost = session_->getState() == SecuritySession::State::gone || session_->getSessionId() != sessionId_;
+    const bool isLost = session_->getState() == SecuritySession::State::gone || session_->getLogin() != login_;
     if (asks && !isLost) SecuritySessionManager::getInstance()->ask(*session_);
     return isLost;
 }

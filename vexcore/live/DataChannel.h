@@ -116,7 +116,7 @@ private:
     const DeviceInfoEx device_;
     const int timeoutMs_;
     std::shared_ptr<SecuritySession> session_;
-    std::uint16_t sessionId_ = 0;  // when the channel was opened
+    SecuritySession::Login login_;  // when the channel was opened
     std::unique_ptr<DeviceConnection> media_;
     int id_ = -1;           // by which the device knows the connection
     bool isBrief_ = false;  // one of many alarm connections, which a single device mustn't hold up

@@ -100,8 +100,9 @@ int LoginCommands::keepAlive(CommandChannel& channel, const DeviceInfoEx& device
 }
 
 int LoginCommands::tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command,
-                        const std::function<void(CommandChannel*)>& then) {
-    return talk(device, sessionId, [&](DeviceConnection& connection) {
+                        const std::function<bool()>& isMeant, const std::function<void(CommandChannel*)>& then) {
+    return talk(device, sessionId, [&](DeviceConnection& connection) -> int {
+        if (!isMeant()) return Result::NotOpen;
         const int result = connection.tell(command);
         if (result == 0) then(&connection);
         return result;

@@ -28,9 +28,10 @@ public:
     static int keepAlive(CommandChannel& channel, const DeviceInfoEx& device, std::uint16_t sessionId, int answerMs);
     /// Says one of these over a connection that somebody has lent; -503 while he uses it himself.
     int sayOver(DeviceConnection& lent, const std::function<int(CommandChannel&)>& say);
-    /// Sends a command that nothing answers; `then` may go on over the same connection.
+    /// Sends a command that nothing answers, if it is still meant by the time that it can; `then` may go on over the
+    /// same connection.
     int tell(const DeviceInfoEx& device, std::uint16_t sessionId, const std::string& command,
-             const std::function<void(CommandChannel*)>& then);
+             const std::function<bool()>& isMeant, const std::function<void(CommandChannel*)>& then);
 
     /// Has a thread of its own do any of that. False when there is none to be had.
     bool start(const std::string& name, std::function<void()> task);

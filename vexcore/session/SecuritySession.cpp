@@ -101,11 +101,11 @@ void SecuritySession::doubt() {
 
 int SecuritySession::use(User& user, const std::function<int()>& send) {
     int result = send();
-    std::uint16_t refused = 0;
+    Login refused;
     if (result == Result::NoPrivilege) {
         change(State::sound, State::inDoubt);
         if (const int failure = secure(user, Wish::repeated)) return failure;
-        refused = sessionId_;
+        refused = login_;
         result = send();
     }
     // Some devices say of every session id that they know it.
@@ -120,10 +120,10 @@ int SecuritySession::use(User& user, const std::function<int()>& send) {
 
 /// For a command that was refused with a session id that the device seems to know. One at a time, as two could take
 /// each other's new login for the former one.
-int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const std::function<int()>& send) {
+int SecuritySession::useNewLogin(const User& user, const Login& refused, const std::function<int()>& send) {
     std::unique_lock lock(mutex_);
     changed_.wait(lock, [&] { return user.isClosed || (!attempt_ && !isOnTrial_); });
-    if (user.isClosed || sessionId_ != refused) {
+    if (user.isClosed || getLogin() != refused) {
         lock.unlock();
         return send();
     }
@@ -133,7 +133,7 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
     isOnTrial_ = true;
     int result = await(lock, attempt, user.isClosed) == 0 ? 0 : Result::NoPrivilege;
     attempt->isUnwanted = !attempt->isDone;
-    const std::uint16_t fresh = sessionId_;
+    const Login fresh = login_;
     if (result == 0) {
         lock.unlock();
         result = quenor::withinMemory("a command", send);  // others wait for its end
@@ -141,13 +141,13 @@ int SecuritySession::useNewLogin(const User& user, std::uint16_t refused, const 
     }
     isOnTrial_ = false;
     changed_.notify_all();
-    if (fresh == refused || fresh != sessionId_) return result;
+    if (fresh.sessionId == refused.sessionId || getLogin() != fresh) return result;
     if (result == 0 && !isFormerGood) return result;  // the device may have restarted, and given it to somebody else
     // One is enough. If the new one was no help, that's the former, with which streams may have begun; unless the last
     // holder has left meanwhile, and the new one is given back already.
     const bool isFormerKept = result != 0 && isFormerGood && state_ != State::gone;
-    if (isFormerKept) sessionId_ = refused;
-    const std::uint16_t unneeded = isFormerKept ? fresh : refused;
+    if (isFormerKept) login_ = refused;
+    const std::uint16_t unneeded = (isFormerKept ? fresh : refused).sessionId;
     lock.unlock();
     const auto giveBack = [self = shared_from_this(), unneeded] {
         self->commands_.logOut(self->getAccount(), unneeded);
@@ -177,20 +177,20 @@ void SecuritySession::finish(const AttemptPointer& attempt, int result) {
 int SecuritySession::examine(std::unique_lock<std::mutex>& lock, const std::function<int()>& ask) {
     const auto attempt = attempt_ = std::make_shared<Attempt>();
     lock.unlock();
-    const std::uint16_t asked = sessionId_;
+    const Login asked = login_;
     const int answer = quenor::withinMemory("a question about a login", ask);  // others wait for its end
     lock.lock();
     learn(asked, answer);
     // A device that takes connections and never answers this may not know the question, so a new login has to do.
     if (!isSilence(answer)) unanswered_ = 0;
-    if (answer == Result::NothingReceived && ++unanswered_ >= mostUnanswered && asked == sessionId_) lose();
+    if (answer == Result::NothingReceived && ++unanswered_ >= mostUnanswered && asked == getLogin()) lose();
     const int silence = isSilence(answer) ? answer : 0;
     finish(attempt, silence == Result::NotOpen ? 0 : silence);  // his end says nothing about the device
     return silence;
 }
 
-void SecuritySession::learn(std::uint16_t asked, int answer) {
-    if (asked != sessionId_) return;
+void SecuritySession::learn(const Login& asked, int answer) {
+    if (asked != getLogin()) return;
     if (answer == 0) {
         change(State::inDoubt, State::sound);
     } else if (isSilence(answer)) {
@@ -201,11 +201,11 @@ void SecuritySession::learn(std::uint16_t asked, int answer) {
 }
 
 int SecuritySession::keepAlive() {
-    const std::uint16_t asked = sessionId_;
+    const Login asked = login_;
     int answer = Result::NotOpen;
     if (answersQuestions_) {  // or a connection would be lost over each
-        answer =
-            sayOverLent([&](CommandChannel& lent) { return LoginCommands::keepAlive(lent, device_, asked, lentMs); });
+        answer = sayOverLent(
+            [&](CommandChannel& lent) { return LoginCommands::keepAlive(lent, device_, asked.sessionId, lentMs); });
     }
     if (isSilence(answer)) answer = askApart();
     answersQuestions_ = !isSilence(answer);
@@ -261,7 +261,7 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
     if (result == 0) otherPassword_.reset();
     const bool isUnneeded = result == 0 && attempt->isUnwanted;
     if (result == 0 && !isUnneeded) {
-        sessionId_ = sessionId;
+        login_ = {++logins_, sessionId};
         state_ = State::sound;
         isProven_ = true;
     }
@@ -275,25 +275,27 @@ void SecuritySession::logIn(const AttemptPointer& attempt) {
     if (isUnneeded) commands_.logOut(getAccount(), sessionId);
 }
 
-void SecuritySession::tell(std::uint16_t sessionId, const std::string& command,
+void SecuritySession::tell(const Login& login, const std::string& command,
                            const std::function<void(CommandChannel*)>& then) {
-    if (state_ == State::gone || sessionId != sessionId_) return;
+    const auto isMeant = [&] { return state_ != State::gone && getLogin() == login; };
+    if (!isMeant()) return;
     const int result = useLent([&](DeviceConnection& lent) { return lent.tellBetween(command); });
-    if (result != 0) commands_.tell(getAccount(), sessionId, command, then);
+    if (result != 0) commands_.tell(getAccount(), login.sessionId, command, isMeant, then);
 }
 
-int SecuritySession::askApart() { return commands_.keepAlive(getAccount(), sessionId_); }
+int SecuritySession::askApart() { return commands_.keepAlive(getAccount(), getSessionId()); }
 
 void SecuritySession::logOut(const std::function<bool()>& isNeeded, CommandChannel* over) {
     std::unique_lock lock(mutex_);
     changed_.wait(lock, [this] { return !attempt_; });
     if (state_ == State::gone || isNeeded()) return;
     const auto attempt = attempt_ = std::make_shared<Attempt>();
+    const Login left = login_;
     state_ = State::gone;  // for whoever comes meanwhile
     lock.unlock();
     const int result = quenor::withinMemory("a log-out", [&] { return sayLogOut(over, isNeeded); });
     lock.lock();
-    if (isSilence(result)) state_ = State::inDoubt;
+    if (isSilence(result) && getLogin() == left) state_ = State::inDoubt;
     finish(attempt, 0);
 }
 
@@ -302,7 +304,7 @@ void SecuritySession::repeatLogOut() {
         const std::lock_guard guard(mutex_);
         if (state_ == State::gone && !attempt_) return;
     }
-    commands_.logOut(getAccount(), sessionId_);
+    commands_.logOut(getAccount(), getSessionId());
 }
 
 int SecuritySession::sayOverLent(const std::function<int(CommandChannel&)>& say) {
@@ -313,7 +315,7 @@ int SecuritySession::sayLogOut(CommandChannel* over, const std::function<bool()>
     if (over) return LoginCommands::logOut(*over, getAccount(), Timeouts::answer);
     const int result =
         sayOverLent([&](CommandChannel& lent) { return LoginCommands::logOut(lent, getAccount(), lentMs); });
-    return isSilence(result) && !isNeeded() ? commands_.logOut(getAccount(), sessionId_) : result;
+    return isSilence(result) && !isNeeded() ? commands_.logOut(getAccount(), getSessionId()) : result;
 }
 
 void SecuritySession::setAnsweredId(const std::string& id) {

@@ -41,13 +41,25 @@ public:
     /// Somebody comes with this one, which was right once and may be so again. It's tried when the device refuses ours.
     void offerPassword(const std::string& password);
     /// Frames take it as they are sent, so a new log-in reaches connections that are open.
-    std::uint16_t getSessionId() const { return sessionId_; }
+    std::uint16_t getSessionId() const { return getLogin().sessionId; }
+    /// One log-in. Its session id doesn't tell it from those before: a device that has restarted counts anew.
+    struct Login {
+        std::uint32_t number = 0;
+        std::uint16_t sessionId = 0;
+        bool operator==(const Login&) const = default;
+    };
+    Login getLogin() const { return login_; }
 
     enum class State { sound, inDoubt, gone };
     State getState() const { return state_; }
     /// A connection has ended, or had to be made anew.
     void doubt();
     void lose() { state_ = State::gone; }
+    /// The device has given the session id to somebody else, who mustn't be logged out.
+    void giveAway() {
+        login_ = Login();
+        lose();
+    }
 
     /// Somebody who needs the login.
     struct User {
@@ -78,9 +90,9 @@ public:
     int keepAlive();
     /// The same for a User, always over a connection of its own.
     int askApart();
-    /// Sends a command that nothing answers; unless the session id is another one by now. `then` may go on over the
-    /// same connection, if there is one only for that.
-    void tell(std::uint16_t sessionId, const std::string& command, const std::function<void(CommandChannel*)>& then);
+    /// Sends a command that nothing answers, about what began with that login; unless there is another one by now.
+    /// `then` may go on over the same connection, if there is one only for that.
+    void tell(const Login& login, const std::string& command, const std::function<void(CommandChannel*)>& then);
     /// Unless somebody needs it by the time that it can.
     void logOut(const std::function<bool()>& isNeeded, CommandChannel* over);
 
@@ -102,10 +114,10 @@ private:
     void change(State from, State to) { state_.compare_exchange_strong(from, to); }
     int await(std::unique_lock<std::mutex>& lock, AttemptPointer attempt, const std::atomic<bool>& isClosed);
     int examine(std::unique_lock<std::mutex>& lock, const std::function<int()>& ask);
-    void learn(std::uint16_t asked, int answer);
+    void learn(const Login& asked, int answer);
     AttemptPointer startLogIn();
     void logIn(const AttemptPointer& attempt);
-    int useNewLogin(const User& user, std::uint16_t refused, const std::function<int()>& send);
+    int useNewLogin(const User& user, const Login& refused, const std::function<int()>& send);
     void finish(const AttemptPointer& attempt, int result);
     int useLent(const std::function<int(DeviceConnection&)>& use);
     int sayOverLent(const std::function<int(CommandChannel&)>& say);
@@ -113,13 +125,14 @@ private:
 
     const DeviceInfoEx device_;
     LoginCommands& commands_;
-    std::atomic<std::uint16_t> sessionId_{0};
+    std::atomic<Login> login_{Login()};
     std::atomic<State> state_{State::gone};
     std::atomic<bool> isProven_{false};  // a command, or the log-in, has succeeded since there was doubt
 
     mutable std::mutex mutex_;  // for moments
     std::condition_variable changed_;
     AttemptPointer attempt_;  // to change the state, on behalf of all
+    std::uint32_t logins_ = 0;
     bool isOnTrial_ = false;  // a new login, beside the former one
     int unanswered_ = 0;      // questions about the login in a row
     int refusal_ = 0;         // of the account

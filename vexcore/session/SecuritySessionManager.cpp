@@ -151,7 +151,7 @@ void SecuritySessionManager::takeFromOthers(const SecuritySession& owner, std::u
         SecuritySession& other = *entry->session;
         if (&other != &owner && other.getSessionId() == sessionId &&
             isSamePlace(other.getDeviceInfo(), owner.getDeviceInfo())) {
-            other.lose();
+            other.giveAway();
         }
     }
 }
@@ -189,8 +189,8 @@ Goodbyes::List SecuritySessionManager::write(std::span<const Goodbye> goodbyes) 
         const EntryPointer entry = find(*goodbye.session);
         std::function<void()> say;
         if (entry && !goodbye.lastCommand.empty()) {
-            const std::uint16_t sessionId = goodbye.session->getSessionId();
-            say = [=, this] { leave(entry, sessionId, goodbye.lastCommand); };
+            const auto login = goodbye.login.value_or(goodbye.session->getLogin());
+            say = [=, this] { leave(entry, login, goodbye.lastCommand); };
         } else if (entry) {
             say = [=, this] { logOut(entry); };
         }
@@ -201,7 +201,8 @@ Goodbyes::List SecuritySessionManager::write(std::span<const Goodbye> goodbyes) 
 
 /// Counts a holder off when the device has heard his last command. Over two connections, the log-out might come first,
 /// and the command would be refused.
-void SecuritySessionManager::leave(const EntryPointer& entry, std::uint16_t sessionId, const std::string& lastCommand) {
+void SecuritySessionManager::leave(const EntryPointer& entry, const SecuritySession::Login& login,
+                                   const std::string& lastCommand) {
     bool hasLeft = false;
     const auto countOff = [&](CommandChannel* over) {
         hasLeft = true;
@@ -212,7 +213,7 @@ void SecuritySessionManager::leave(const EntryPointer& entry, std::uint16_t sess
         }
         logOut(entry, over);
     };
-    quenor::withinMemory("a last command", [&] { entry->session->tell(sessionId, lastCommand, countOff); });
+    quenor::withinMemory("a last command", [&] { entry->session->tell(login, lastCommand, countOff); });
     if (!hasLeft) countOff(nullptr);
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <span>
 #include <string>
@@ -38,6 +39,8 @@ public:
     struct Goodbye {
         std::shared_ptr<SecuritySession> session;
         std::string lastCommand{};  ///< that the device hears before; nothing answers it
+        /// With which that has begun what the command ends; without one, the present login.
+        std::optional<SecuritySession::Login> login{};
     };
     /// Gives holds back side by side. All of that has one second together, or none where the login is in doubt; what
     /// takes longer goes on behind the caller's back. Whom a goodbye doesn't reach is told later.
@@ -86,7 +89,7 @@ private:
     static bool isKnownAs(const Entry& entry, const DeviceInfoEx& account);
     void sayGoodbye(std::span<const Goodbye> goodbyes, bool waits);
     Goodbyes::List write(std::span<const Goodbye> goodbyes);
-    void leave(const EntryPointer& entry, std::uint16_t sessionId, const std::string& lastCommand);
+    void leave(const EntryPointer& entry, const SecuritySession::Login& login, const std::string& lastCommand);
     bool isHeld(const Entry& entry);
     void logOut(const EntryPointer& entry, CommandChannel* over = nullptr);
     void tellAlive(const EntryPointer& entry);

@@ -98,6 +98,7 @@ class Device:
         """Power fails: logins and streams are forgotten, settings stay."""
         self.sessions.clear()
         self.session_ids = sessions.count_session_ids()
+        self.consumers = itertools.count(1)
         for ports in self.ports:
             ports.close(says_goodbye=False)
         for stream in self.streams.values():

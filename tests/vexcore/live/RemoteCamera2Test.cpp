@@ -14,6 +14,7 @@
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
 #include "tests/vexcore/live/ReadAgain.h"
+#include "tests/vexcore/session/Asker.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/RemoteCamera.h"
 
@@ -75,6 +76,41 @@ TEST_F(LiveCamera, ShowsEveryPictureHoweverItComes) {
     }
     EXPECT_EQ(device_.awaitHeard("223", 3), 3);
     EXPECT_TRUE(device_.isLeftAlone()) << "every login is given back";
+}
+
+/// What a device had given before it restarted, it gives again to others.
+class RestartedCamera : public LiveCamera {
+protected:
+    RestartedCamera() {
+        camera_.setDeviceInfo(device_.account());
+        EXPECT_EQ(former_.open(), 0);
+        device_.tell("restart");
+    }
+    void expectPictures() {
+        device_.tell("begin");
+        std::string video;
+        EXPECT_EQ(readLent(video), 0);
+        EXPECT_TRUE(video == readFile(clip_.path()));
+    }
+
+    const OlderDevice device_{{"--clip", clip_.path(), "--hold"}};
+    RemoteCamera2 former_{device_.account(), 1, 1};
+};
+
+TEST_F(RestartedCamera, IsNotStoppedByWhoClosesWhatHeHadBefore) {
+    ASSERT_EQ(camera_.open(), 0);
+    former_.close();
+    expectPictures();
+}
+
+TEST_F(RestartedCamera, IsNotStoppedByAGoodbyeThatWasOnItsWay) {
+    const char* const slowly = "415 delay=2500 times=1";
+    device_.tell(slowly);
+    former_.close();
+    ASSERT_EQ(camera_.open(), 0);
+    device_.tell(slowly);
+    EXPECT_EQ(Asker(device_.account()).open(), 0) << "who comes later has waited longer";
+    expectPictures();
 }
 
 TEST_F(LiveCamera, BeginsAnewWithAKeyFrameAfterOneThatFoundNoRoom) {

@@ -17,6 +17,7 @@
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
 #include "tests/vexcore/live/ReadAgain.h"
+#include "tests/vexcore/session/Asker.h"
 #include "vexcore/AVFrameData.h"
 #include "vexcore/AudioInfo.h"
 #include "vexcore/RemoteCamera.h"
@@ -206,6 +207,17 @@ TEST_F(OneCameraByRtp, IsMissedWhenItHasRestarted) {
     device_.tell("restart");
     AVFrameData frame;
     frame.alloc(1 << 20);
+    EXPECT_EQ(readUntilLost([&] { return camera_.read(frame); }), -212);
+}
+
+/// The device counts session ids anew, so he gets the one that the camera had.
+TEST_F(OneCameraByRtp, IsMissedWhenSomebodyElseHasLoggedInSinceTheRestart) {
+    Asker other(device_.account());
+    ASSERT_EQ(other.open() | camera_.open(), 0);
+    EXPECT_EQ(readSome(camera_, 5).size(), 5u);
+    device_.tell("restart");
+    EXPECT_EQ(other.ask(), 0);
+    AVFrameData frame;
     EXPECT_EQ(readUntilLost([&] { return camera_.read(frame); }), -212);
 }
 

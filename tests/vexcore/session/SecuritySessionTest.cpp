@@ -65,6 +65,50 @@ TEST(KeptLogin, IsNotTakenForSomebodyElses) {
     EXPECT_EQ(first.ask(), 0);
 }
 
+TEST(KeptLogin, IsNotEndedByWhoHadItsIdAndCouldNotSayGoodbye) {
+    /// Nobody answers over it, as the device restarts.
+    struct Broken : CommandChannel {
+        explicit Broken(std::function<void()> event) : happens(std::move(event)) {}
+        int exchange(const std::string&, const AnswerTaker&, int) override {
+            happens();
+            return -212;
+        }
+        const std::function<void()> happens;
+    };
+    const OlderDevice device;
+    SecuritySessionManager& logins = *SecuritySessionManager::getInstance();
+    const auto leaving = logins.join(testAccount(device.port(), "OTHER"));
+    const std::atomic<bool> isClosed{false};
+    ASSERT_EQ(leaving->secure({isClosed, {}}, SecuritySession::Wish::ofApplication), 0);
+    Asker staying(device.account());
+    ASSERT_EQ(staying.open(), 0);
+    Broken broken([&] {
+        device.tell("restart");
+        EXPECT_EQ(staying.ask(), 0);
+    });
+    leaving->logOut([] { return false; }, &broken);
+    logins.release(leaving);
+    await("the end of the login", [&] { return leaving->getState() == SecuritySession::State::gone; });
+    EXPECT_EQ(device.countLogins(), 1);
+}
+
+/// The device had lost its power, and counts session ids anew.
+TEST(KeptLogin, IsNotGivenUpForALateAnswerAboutTheOneBefore) {
+    const OlderDevice device;
+    Asker asker(device.account());
+    ASSERT_EQ(asker.open(), 0);
+    const auto session = SecuritySessionManager::getInstance()->join(device.account());
+    device.tell("restart");
+    device.tell("17 delay=1500 times=1");
+    std::thread asking([&] { session->keepAlive(); });
+    await("the question", [&] { return device.tell("look refused").find("\"17\"") != std::string::npos; });
+    EXPECT_EQ(asker.ask(), 0);
+    asking.join();
+    EXPECT_EQ(asker.ask(), 0);
+    EXPECT_EQ(device.countLogins(), 1);
+    SecuritySessionManager::getInstance()->release(session);
+}
+
 TEST(KeptLogin, IsNotSharedByTheSameAddressBehindTwoRouters) {
     const OlderDevice here, there;
     const auto behindRouter = [](const OlderDevice& device) {
