@@ -44,19 +44,21 @@ struct RemoteObject::State {
     std::shared_ptr<DeviceConnection> connection;  // its own or a borrowed one
     std::shared_ptr<SecuritySession> session;      // held by the one that opened
 
-    int connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login);
+    int connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login,
+                std::shared_ptr<DeviceConnection>& fresh);
 };
 
-int RemoteObject::State::connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login) {
+int RemoteObject::State::connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login,
+                                 std::shared_ptr<DeviceConnection>& fresh) {
     {
         const std::lock_guard guard(mutex);
         account = device;
     }
     if (const int result = SecuritySessionManager::getInstance()->acquire(account, isCancelled, login)) return result;
-    const auto fresh = std::make_shared<DeviceConnection>(account, login);
+    fresh = std::make_shared<DeviceConnection>(account, login);
     {
         const std::lock_guard guard(mutex);
-        if (isCancelled) fresh->close();
+        if (isCancelled) return Result::NotOpen;  // who has closed it may have borrowed another one since
         connection = fresh;
     }
     const int result = fresh->open();
@@ -99,10 +101,13 @@ int RemoteObject::open() {
         if (state.isOpening || state.session) return Result::Busy;
         state.isOpening = true;
         state.isCancelled = false;
+        state.connection = nullptr;  // a borrowed one, which isn't to be closed
+        state.opened.reset();
     }
     DeviceInfoEx device;
     std::shared_ptr<SecuritySession> session;
-    const int result = quenor::withinMemory("an object", [&] { return state.connect(device, session); });
+    std::shared_ptr<DeviceConnection> fresh;
+    const int result = quenor::withinMemory("an object", [&] { return state.connect(device, session, fresh); });
     std::unique_lock lock(state.mutex);
     state.isOpening = false;
     if (result == 0 && !state.isCancelled) {
@@ -110,8 +115,7 @@ int RemoteObject::open() {
         state.opened = std::move(device);
         return 0;
     }
-    state.connection = nullptr;
-    state.opened.reset();
+    if (state.connection == fresh) state.connection = nullptr;
     lock.unlock();
     if (session) SecuritySessionManager::getInstance()->release(session);
     return result == 0 ? Result::NotOpen : result;

@@ -62,6 +62,27 @@ TEST_F(RemoteObjects, CopiesUseTheConnectionUntilItsOwnerCloses) {
     EXPECT_EQ(heard("2"), 1);
 }
 
+TEST_F(RemoteObjects, LeaveABorrowedConnectionAloneWhenTheyStopOpeningTheirOwn) {
+    Asker owner(account());
+    ASSERT_EQ(owner.open(), 0);
+    for (const bool borrowsAgain : {false, true}) {
+        const OlderDevice slow;
+        slow.tell("2 cut");
+        Asker other(slow.account());
+        other.setTransfer(owner);
+        std::thread opening([&] { EXPECT_EQ(other.open(), -503); });
+        slow.awaitHeard("2", 1);
+        if (borrowsAgain) {
+            other.setTransfer(owner);
+        } else {
+            other.close();
+        }
+        opening.join();
+        EXPECT_EQ(owner.ask(), 0);
+        EXPECT_EQ(other.ask(), borrowsAgain ? 0 : -503);
+    }
+}
+
 TEST_F(RemoteObjects, ALateAnswerServesNobody) {
     Asker asker(account());
     ASSERT_EQ(asker.open(), 0);
