@@ -64,8 +64,14 @@ struct RemoteCamera3::State : StreamKeeper {
     bool isSilent() const;
 };
 
+/// Whoever chooses another stream meanwhile is told that it isn't connected yet, and gets that one.
 int RemoteCamera3::State::connect() {
-    const int result = openWithLogin(getDevice(), [this] { return camera.open(); });
+    int result = 0, wanted = 0;
+    do {
+        camera.close();
+        wanted = streamId;
+        result = openWithLogin(getDevice(), [this] { return camera.open(); });
+    } while (result == 0 && streamId != wanted);
     sound.begin();
     hasToldUnfit = false;
     lastFrameAt = quenor::Clock::steady();
@@ -129,8 +135,8 @@ void RemoteCamera3::setCameraId(int cameraId) {
     state_->camera.setCameraId(cameraId);
 }
 void RemoteCamera3::setDefaultStreamId(int streamId) {
-    state_->streamId = streamId;
     state_->camera.setDefaultStreamId(streamId);
+    state_->streamId = streamId;  // by which the thread notices
 }
 void RemoteCamera3::setMulticastFlag(bool on) { state_->camera.setMulticastFlag(on); }
 bool RemoteCamera3::getMulticastFlag() const { return state_->camera.getMulticastFlag(); }

@@ -155,6 +155,20 @@ TEST_F(PushedCamera, ComesBackAfterAStreamChangeThatWasRefused) {
     EXPECT_TRUE(comesBackWith("3")) << "it was away when the number was set";
 }
 
+TEST_F(PushedCamera, ShowsTheStreamThatWasChosenWhileItConnected) {
+    device_.tell("221 delay=1000 times=1");
+    ASSERT_EQ(camera_->open(), 0);
+    device_.awaitHeard("221", 1);
+    EXPECT_EQ(camera_->setCurrentStreamId(2), -503);
+    ASSERT_TRUE(watcher_.awaitCodes(1));
+    int shown = 0;
+    EXPECT_EQ(camera_->getCurrentStreamId(shown), 0);
+    EXPECT_EQ(shown, 2);
+    EXPECT_TRUE(watcher_.awaitVideo(whole_.size()));
+    camera_->close();
+    EXPECT_EQ(watcher_.codes(), std::vector<int>{0});
+}
+
 TEST_F(PushedCamera, StaysConnectedWhileItIsPaused) {
     const OlderDevice device({"--clip", clip_.path(), "--repeats", "1000"});
     device.tell("media delay=20");
