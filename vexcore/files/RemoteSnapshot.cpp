@@ -9,7 +9,6 @@
 #include "vexcore/Results.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/protocol/CommandHead.h"
-#include "vexcore/session/DeviceCall.h"
 #include "vexcore/session/DeviceConnection.h"
 #include "vexcore/session/FrameReceiver.h"
 #include "vexcore/session/PictureReceiver.h"
@@ -19,6 +18,10 @@ namespace {
 
 constexpr int defaultTimeoutMs = 15'000;
 constexpr int pauseMs = 200;
+
+std::string writeQuestion(int command, const RemoteSnapshotParam& wanted, const DeviceInfoEx& device) {
+    return buildCommand(command, createXmlString(wanted) + '\0', device.getDeviceID());
+}
 
 /// A camera without a picture, for want of a signal perhaps, isn't to be kept busy. Closing ends the pause.
 void pause(DeviceConnection& device, int timeoutMs) {
@@ -47,7 +50,7 @@ int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData
     const auto device = connection();
     if (!device) return Result::NullPointer;
     if (device != pictures_->source) *pictures_ = Pictures{{}, device};
-    const std::string command = buildCommand(901, createXmlString(wanted) + '\0', getDeviceInfo().getDeviceID());
+    const std::string command = writeQuestion(901, wanted, getDeviceInfo());
     const quenor::PollDeadline deadline(getTimeout());
     for (;;) {
         if (const int result = pictures_->receiver.ask(*device, command, picture, deadline.left())) return result;
@@ -62,9 +65,8 @@ int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData
 int RemoteSnapshot::getSnapshotPictureV2(const RemoteSnapshotParam& wanted, AVData& picture) {
     const auto device = connection();
     if (!device) return Result::NullPointer;
-    device->keepForMedia();
-    if (const int result = this->device().send(902, wanted)) return result;
-    const int result = pictures_->receiver.receive(*device, picture, getTimeout());
+    const std::string command = writeQuestion(902, wanted, getDeviceInfo());
+    const int result = pictures_->receiver.askAndHear(*device, command, picture, getTimeout());
     if (result == 0) nameSource(picture, getDeviceInfo(), wanted.getCameraID());
     return result;
 }

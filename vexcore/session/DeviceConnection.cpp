@@ -61,11 +61,11 @@ void DeviceConnection::retire() {
     isClosed_ = true;
     if (session_) session_->wake();
     const std::unique_lock turn(turn_, std::try_to_lock);
-    if (!turn || isForMedia_) close();
+    if (!turn) close();
 }
 
 /// While its turn is ours.
-bool DeviceConnection::isIdle() { return isUsable_ && !isForMedia_ && link_->isClean() && !link_->isForsaken(); }
+bool DeviceConnection::isIdle() { return isUsable_ && link_->isClean() && !link_->isForsaken(); }
 
 int DeviceConnection::sayBetween(const std::function<int(CommandChannel&)>& say) {
     const std::unique_lock turn(turn_, std::try_to_lock);

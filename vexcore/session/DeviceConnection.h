@@ -50,8 +50,6 @@ public:
     int sayBetween(const std::function<int(CommandChannel&)>& say);
     /// A command that nothing should answer.
     int tellBetween(const std::string& command);
-    /// From now on media come over it outside of exchanges, and nobody else may use it.
-    void keepForMedia() { isForMedia_ = true; }
 
     /// Sends a command that nothing answers, or that media answer, and bare bytes behind it.
     int tell(const std::string& command, std::string_view behind = {});
@@ -118,7 +116,6 @@ private:
     std::mutex turn_;                                     // held for an exchange; close() doesn't need it
     std::atomic<bool> isUsable_{false};
     std::atomic<bool> mayReconnect_{true};
-    std::atomic<bool> isForMedia_{false};
     bool asksForMode_ = true;
     bool isBrief_ = false;
 

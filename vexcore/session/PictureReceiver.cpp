@@ -1,5 +1,6 @@
 #include "vexcore/session/PictureReceiver.h"
 
+#include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/session/DeviceConnection.h"
 #include "vexcore/session/FrameReceiver.h"
 
@@ -7,6 +8,20 @@ namespace vexcore {
 
 int PictureReceiver::ask(DeviceConnection& connection, const std::string& command, AVData& picture, int timeoutMs) {
     return connection.startMedia(command, [&] { return receive(connection, picture, timeoutMs); });
+}
+
+int PictureReceiver::askAndHear(DeviceConnection& connection, const std::string& command, AVData& picture,
+                                int timeoutMs) {
+    int result = 0;
+    const auto take = [&](const std::string& answer) {  // before anybody else asks over the connection
+        ResponseCommand response;
+        result = response.read(answer);
+        if (result == 0) result = response.resultOf(response.command);
+        if (result == 0) result = receive(connection, picture, timeoutMs);
+        return NextStep{};
+    };
+    const int failure = connection.exchange(command, take, timeoutMs);
+    return failure != 0 ? failure : result;
 }
 
 int PictureReceiver::receive(DeviceConnection& connection, AVData& picture, int timeoutMs) {

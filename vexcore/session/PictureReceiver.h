@@ -14,7 +14,9 @@ class PictureReceiver {
 public:
     /// Sends a command that a picture answers.
     int ask(DeviceConnection& connection, const std::string& command, AVData& picture, int timeoutMs);
-    /// A picture that was announced.
+    /// The same where the device says first whether it can.
+    int askAndHear(DeviceConnection& connection, const std::string& command, AVData& picture, int timeoutMs);
+    /// A picture that was asked for, while the connection is the caller's alone.
     int receive(DeviceConnection& connection, AVData& picture, int timeoutMs);
 
 private:

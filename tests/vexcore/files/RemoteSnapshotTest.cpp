@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 #include "tests/TempFolder.h"
 #include "tests/vexcore/OlderDevice.h"
+#include "tests/vexcore/session/Asker.h"
 #include "vexcore/AVData.h"
 #include "vexcore/RemoteSnapshotParam.h"
 
@@ -54,6 +56,28 @@ TEST(RemoteSnapshot, BringsAPicture) {
     taken.setCameraNo(7);
     EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), -213);
     EXPECT_EQ(taken.getCameraNo(), 7) << "a failure changes nothing";
+}
+
+TEST(RemoteSnapshot, BringsAPictureWhileOthersAskOverItsConnection) {
+    const TempFolder folder;
+    const std::string picture(100'000, 'p');
+    std::ofstream(folder / "picture") << picture;
+    const OlderDevice device({"--picture", folder / "picture"});
+    RemoteSnapshot camera(device.account());
+    ASSERT_EQ(camera.open(), 0);
+    Asker other(device.account());
+    other.setTransfer(camera);
+    device.tell("media delay=500");
+    std::thread asking([&] {
+        device.awaitHeard("902", 1);
+        EXPECT_EQ(other.ask(), 0);
+    });
+    RemoteSnapshotParam wanted;
+    wanted.setCameraID(1);
+    AVData taken;
+    EXPECT_EQ(camera.getSnapshotPictureV2(wanted, taken), 0);
+    EXPECT_TRUE(std::string(taken.getData(), std::size_t(taken.getDataLength())) == picture);
+    asking.join();
 }
 
 TEST(RemoteSnapshot, KeepsNoCameraBusyThatHasNoPicture) {
