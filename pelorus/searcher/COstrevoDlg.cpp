@@ -230,7 +230,8 @@ void COstrevoDlg::showChange(const Outcome& outcome) {
     const FoundDeviceInfo &before = pane_->getDevice().found, &now = outcome.device.found;
     // Changed through the group, a device announces itself there, but that is heard only by a search of the group.
     if (outcome.overSession || tabs_->currentWidget() == active_) devices_->updateRow(now);
-    if (before.getDeviceId() == now.getDeviceId()) {  // the list may have been cleared meanwhile
+    const bool isChosen = !before.getIp().empty() && before.getDeviceId() == now.getDeviceId();
+    if (isChosen) {  // the list may have been cleared meanwhile
         devices_->rememberMove(before, now.getIp());
         pane_->showDevice(outcome.device);
     }

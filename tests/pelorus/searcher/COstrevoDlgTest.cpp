@@ -241,6 +241,27 @@ END)")) {
     EXPECT_TRUE(window.takeMessage().startsWith("The device was told its new settings")) << "it has taken them";
 }
 
+TEST(COstrevoDlgTest, ADeviceWithoutAnIdIsNotChosenAnyMoreOnceTheListWasClearedDuringItsChange) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "", "ip": "10.1.0.130", "script": ["32506 delay=1000"]}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.type("Password:", "secret");
+    ASSERT_TRUE(window.search(1));
+    window.press("Stop");
+    ASSERT_TRUE(window.readDevice(""));
+    window.type("Preferred DNS Server:", "10.1.0.8");
+    window.press("Motify");
+    EXPECT_TRUE(window.isBusy());
+    window.press("Clean All");
+    EXPECT_EQ(window.takeMessage(), success);
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), noDevice);
+}
+
 TEST(COstrevoDlgTest, ADeviceWithDhcpKeepsItWhenSomethingElseChanges) {
     if (!isInDeviceNetwork(R"(
         devices 0 <<END
