@@ -33,7 +33,7 @@ public:
         if (health != DayIndex::Health::Good && strays_.empty()) return true;
 
         const Entries before = read();
-        if (!before->empty() && !claimLast(before->back().head.fileName)) return true;
+        if (!claimLast()) return true;
         Entries known = read();  // as who recorded it may have written down its end meanwhile
         if (known->size() != before->size()) return false;
         forgetStrays(*known);
@@ -45,6 +45,10 @@ public:
 
         if (!known->empty()) lastIsWhole_ = finish(known->back());
         known = read();
+        const auto isRecorded = [&](const IndexEntry& entry) {  // by somebody who has begun before the last one
+            return &entry != &known->back() && !isSound(entry) && isInUse(entry.head.fileName);
+        };
+        if (std::any_of(known->begin(), known->end(), isRecorded)) return true;
         const bool allSound = std::all_of(known->begin(), known->end(), [&](const IndexEntry& entry) {
             return &entry == &known->back() ? lastIsWhole_ : isSound(entry);
         });
@@ -73,10 +77,15 @@ private:
                disk_->open(day_.file(name), FileUse::Alone) == nullptr;
     }
 
-    /// Keeps everybody from going on with the file that was recorded last. False while somebody uses it.
-    bool claimLast(const std::string& name) {
-        last_ = disk_->open(day_.file(name), FileUse::Alone);
-        return last_ != nullptr || disk_->presenceOf(day_.file(name)) != Disk::Presence::Yes;
+    /// Keeps everybody from going on with the file that was recorded last; others may play it. False while somebody
+    /// uses it.
+    bool claimLast() {
+        bool isFree = true;
+        index_->useLast([&](const IndexEntry& last) {
+            isFree = !isInUse(last.head.fileName);
+            if (isFree) last_ = disk_->open(day_.file(last.head.fileName), FileUse::Record);
+        });
+        return isFree;
     }
 
     /// Not so when the process has no descriptors left, for instance.

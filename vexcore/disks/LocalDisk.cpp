@@ -37,6 +37,7 @@ unsigned modeFor(FileUse use) {
 bool lockFor(FileUse use, File& file) {
     if (use == FileUse::Read) return true;
     if (use == FileUse::Change) return file.lock(File::Lock::Exclusive, true);
+    if (use == FileUse::Play) return file.lock(File::Lock::Shared, true);
     return file.lock(use == FileUse::Alone ? File::Lock::Exclusive : File::Lock::Shared);
 }
 

@@ -249,7 +249,8 @@ int RecordPlayback::read(char* buffer, int length) {
         const bool isNewest = !isOver && current_ + 1 == files_.size();
         if (isNewest ? grow() : enterNext()) continue;
         if (!isOver && isStillRecorded()) return Result::NotReady;
-        if (isOver || begun == DayIndex::countBegun()) return 0;
+        // A recording that has just ended may have written down its last second since.
+        if (isOver || (begun == DayIndex::countBegun() && !grow())) return 0;
     }
     const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);
     const bool isThere = file_ != nullptr || enter(current_, offset_);

@@ -194,7 +194,7 @@ bool IndexedDirectory::goOn(const RecordRequest& request, RecordPlace& place) {
                           last.endTime() - 1 <= request.time && last.endTime() >= end;
         const std::string path = place.day.file(last.head.fileName);
         if (!fits || disk_->open(path, FileUse::Alone) == nullptr) return;
-        place.claim = disk_->open(path, FileUse::Play);
+        place.claim = disk_->open(path, FileUse::Record);
         if (place.claim == nullptr) return;
         place.head = last.head;
         place.entry = last;

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 #include "base/Settings.h"
 #include "platform/Clock.h"
@@ -37,6 +38,18 @@ TEST(LocalDisk, LeavesFilesAloneThatAreInUse) {
     EXPECT_FALSE(disk.move(folder / "file", folder / "other"));  // which exists
     EXPECT_TRUE(disk.remove(folder / "other"));
     EXPECT_EQ(disk.presenceOf(folder / "other"), Disk::Presence::No);
+}
+
+/// Otherwise playback would pass over it.
+TEST(LocalDisk, PlaysAFileThatSomebodyOnlyHadALookAt) {
+    const TempFolder folder;
+    LocalDisk disk(folder / "");
+    ASSERT_TRUE(disk.clear(folder / "file", 100));
+    auto alone = disk.open(folder / "file", FileUse::Alone);
+    auto player = std::async(std::launch::async, [&] { return disk.open(folder / "file", FileUse::Play); });
+    player.wait_for(std::chrono::milliseconds(100));
+    alone = nullptr;
+    EXPECT_TRUE(player.get());
 }
 
 TEST(LocalDisk, TellsAFailedDiskFromAFaultyFile) {

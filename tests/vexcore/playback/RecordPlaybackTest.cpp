@@ -143,6 +143,22 @@ TEST(RecordPlayback, MissesNoRecordingThatGoesOnOnAnotherDisk) {
     EXPECT_EQ(playToEnd(playback), -9);
 }
 
+TEST(RecordPlayback, ShowsTheLastSecondOfARecordingThatJustEnds) {
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 20, {Gate});
+    recorder.camera.setTime(Noon);
+    ASSERT_EQ(recorder.record(5), 0);
+    RecordPlayback playback;
+    std::string played;
+    ASSERT_EQ(playback.open(recorder.disks, Gate, {Noon}), 0);
+    ASSERT_EQ(playToEnd(playback, &played), -9);
+    // When its index was just read.
+    recorder.busyDisks[0]->onLookingFor(".bakindex", [&] { recorder.storage.close(); });
+    EXPECT_EQ(playToEnd(playback, &played), 0);
+    EXPECT_TRUE(recorder.busyDisks[0]->awaitOther());
+    EXPECT_TRUE(played == recorder.recorded);
+}
+
 TEST(RecordPlayback, FollowsTheRecordingWhenItsDiskIsPulledOut) {
     const TempFolder folder;
     for (const char* name : {"a", "b"}) std::filesystem::create_directories(folder / name);

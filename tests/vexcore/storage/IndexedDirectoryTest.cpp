@@ -4,6 +4,7 @@
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/archive/RecordRepair.h"
+#include "vexcore/playback/RecordPlayback.h"
 
 using namespace vexcore;
 
@@ -15,7 +16,8 @@ protected:
 
     void record(RecordWriter& writer, int seconds) {
         for (int i = 0; i < seconds; ++i) {
-            const auto second = camera_.next();
+            auto second = camera_.next();
+            second.stretch.alarms.add(5, 3);
             EXPECT_EQ(writer.write(second.bytes(), second.stretch), 0);
         }
     }
@@ -78,4 +80,33 @@ TEST_F(IndexedDirectoryTest, KeepsWhatIsLockedWhileAnIndexIsWrittenAnew) {
     EXPECT_EQ(told(), (std::vector{0, 1, 2, 100, 101, 102}));
     EXPECT_GT(locked, 0);
     EXPECT_TRUE(index()->read()->back().isLocked());
+}
+
+TEST_F(IndexedDirectoryTest, LetsAFilePlayWhileItsEndIsLookedFor) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    record(writer, 5);
+    writer.close();
+    busy_->onOpening(".ts", FileUse::Read, [&] {
+        RecordPlayback playback;
+        EXPECT_EQ(playback.open({disk_}, *parseSourceFolder(source_), {Noon}), 0);
+    });
+    EXPECT_TRUE(repairDay(busy_, place(Noon).day, [](const std::string&) { ADD_FAILURE() << "it holds pictures"; }));
+    EXPECT_TRUE(busy_->awaitOther());
+}
+
+/// Two programs may record a camera, and one of them begin anew.
+TEST_F(IndexedDirectoryTest, LosesNothingOfAFileThatIsRecordedWhileItsDayIsRepaired) {
+    RecordWriter lasting(prepared(Noon));
+    ASSERT_EQ(lasting.open(), 0);
+    record(lasting, 5);
+    RecordWriter ended(prepared(Noon + 5));
+    ASSERT_EQ(ended.open(), 0);
+    record(ended, 5);
+    ended.close();
+    record(lasting, 3);
+    repairDay(busy_, place(Noon).day, [](const std::string&) { ADD_FAILURE() << "it holds pictures"; });
+    record(lasting, 5);
+    EXPECT_TRUE(lasting.close());
+    EXPECT_EQ(told(), (std::vector{0, 1, 2, 3, 4, 10, 11, 12, 13, 14, 15, 16, 17, 5, 6, 7, 8, 9}));
 }
