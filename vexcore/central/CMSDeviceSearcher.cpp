@@ -1,6 +1,7 @@
 #include "vexcore/CMSDeviceSearcher.h"
 
 #include <map>
+#include <mutex>
 #include <string>
 #include <utility>
 
@@ -16,6 +17,7 @@ class GroupSearch : public GroupService {
 public:
     void prepare() override {
         found.open();
+        const std::lock_guard guard(mutex_);
         known_.clear();
     }
     void deliver() override { found.deliver(); }
@@ -24,6 +26,7 @@ public:
     void hear(const HeardCommand& heard) override {
         Announcement announcement;
         if (announcement.read(heard.command) != 0) return;
+        const std::lock_guard guard(mutex_);
         const std::pair place(announcement.getDeviceId(), heard.from.address);
         const auto known = known_.find(place);
         KnownDevice device = known == known_.end() ? KnownDevice() : known->second;
@@ -41,6 +44,7 @@ public:
     FoundDevices found;
 
 private:
+    std::mutex mutex_;  // as the search before may still hear a device when the next one begins
     /// By id and address: no form in which devices tell of themselves holds everything.
     std::map<std::pair<std::string, std::string>, KnownDevice> known_;
 };

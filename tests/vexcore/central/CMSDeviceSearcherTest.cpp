@@ -5,10 +5,12 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <atomic>
 #include <filesystem>
 #include <future>
 #include <iterator>
 #include <optional>
+#include <thread>
 
 #include "platform/Process.h"
 #include "tests/Await.h"
@@ -53,6 +55,26 @@ TEST(CMSDeviceSearcherTest, ReportsDevicesBehindEveryAdapterHoweverTheyTalk) {
     another.stop();
     first.tellAll(inXml("LATER"));
     EXPECT_THAT(told.take(1), ElementsAre("LATER 10.1.0.128"));
+}
+
+TEST(CMSDeviceSearcherTest, MayBeginAnewWhileADeviceIsHeard) {
+    if (!isInNamespace(twoNetworks)) return;
+    std::string cameras;
+    for (int count = 0; count < 200; ++count) cameras += "<CameraDevice/>";
+    NearDevice device(0);
+    CMSDeviceSearcher searcher, another;
+    ASSERT_EQ(another.start(), 0);  // so that the groups are heard all the time
+    std::atomic<bool> isOver{false};
+    std::thread talking([&] {
+        while (!isOver)
+            device.tellAll(inXml("ONE", "Gate", 30001, "<CameraDevcieList>" + cameras + "</CameraDevcieList>"));
+    });
+    for (int times = 0; times < 2000; ++times) {
+        ASSERT_EQ(searcher.start(), 0);
+        searcher.stop();
+    }
+    isOver = true;
+    talking.join();
 }
 
 TEST(CMSDeviceSearcherTest, ReportsADeviceWithAllThatItHasSaid) {
