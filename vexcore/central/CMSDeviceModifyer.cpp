@@ -1,5 +1,6 @@
 #include "vexcore/CMSDeviceModifyer.h"
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -21,12 +22,18 @@ namespace {
 
 constexpr int hostNetwork = 12;
 constexpr int answerMs = 3000;
+constexpr std::uint32_t firstQuestion = 1000;  // far from where devices begin that count by themselves
+
+std::uint32_t nextQuestion() {
+    static std::atomic<std::uint32_t> next{firstQuestion};
+    return next++;
+}
 
 /// Waits for the answer of one device among all that hear the command. Others may refuse it a moment before the right
 /// one obeys, so a refusal counts only when nobody does.
 class AwaitedAnswer : public GroupMember {
 public:
-    explicit AwaitedAnswer(std::string deviceId) : deviceId_(std::move(deviceId)) {}
+    AwaitedAnswer(std::string deviceId, std::uint32_t question) : deviceId_(std::move(deviceId)), question_(question) {}
     bool isSearching() const override { return false; }
 
     void hear(const HeardCommand& heard) override {
@@ -34,6 +41,7 @@ public:
         ResponseCommand response;
         if (!head.read(heard.command) || (!head.deviceId.empty() && head.deviceId != deviceId_)) return;
         if (response.read(heard.command) != 0 || response.command != configureCommandId) return;
+        if (heard.answered - firstQuestion < question_ - firstQuestion) return;  // late, to one before
         const std::lock_guard guard(mutex_);
         if (hasObeyed_) return;
         answer_ = heard.command;
@@ -56,6 +64,7 @@ public:
 
 private:
     const std::string deviceId_;
+    const std::uint32_t question_;
     std::mutex mutex_;
     std::condition_variable ended_;
     std::optional<std::string> answer_;
@@ -73,9 +82,11 @@ public:
         int result = 0;
         const auto groups = DeviceGroups::share(result);
         if (!groups) return result;
-        const auto awaited = std::make_shared<AwaitedAnswer>(deviceId_);
+        UdpCommandHead head;
+        head.sequence = nextQuestion();
+        const auto awaited = std::make_shared<AwaitedAnswer>(deviceId_, head.sequence);
         groups->join(awaited);
-        groups->post([awaited, local = local_, packet = CommandDatagram::write(command)](auto& sockets) {
+        groups->post([awaited, local = local_, packet = CommandDatagram::write(command, head)](auto& sockets) {
             if (const int failure = sockets.send(packet, local)) awaited->fail(failure);
         });
         std::string answer;

@@ -121,7 +121,8 @@ void DeviceGroups::search() {
 void DeviceGroups::hear(const GroupSockets::Datagram& datagram) {
     auto read = CommandDatagram::read(datagram.bytes);
     if (!read) return;
-    const HeardCommand heard{std::move(read->command), datagram.from, datagram.isToQuestion};
+    const std::uint32_t answered = read->head ? read->head->ack : 0;
+    const HeardCommand heard{std::move(read->command), datagram.from, datagram.isToQuestion, answered};
     for (const auto& member : getMembers()) member->hear(heard);
 }
 

@@ -18,7 +18,8 @@ constexpr int WhoIsThere = 21;  // the command that everybody answers
 struct HeardCommand {
     std::string command;  ///< from its 76 bytes on; its length is right
     quenor::Endpoint from;
-    bool isToQuestion = false;  ///< it came to where a question had left from
+    bool isToQuestion = false;   ///< it came to where a question had left from
+    std::uint32_t answered = 0;  ///< the number of a question, as most devices repeat it
 };
 
 /// Somebody who hears the groups. All calls come on the reading thread, which must never wait for an application.

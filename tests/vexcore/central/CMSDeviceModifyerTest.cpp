@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <future>
+#include <optional>
 
 #include "tests/vexcore/central/Announcements.h"
 #include "tests/vexcore/central/NearDevice.h"
+#include "vexcore/CMSDeviceSearcher.h"
 #include "vexcore/HostNetwork.h"
 #include "vexcore/InetAddr.h"
 #include "vexcore/protocol/CommandDatagram.h"
@@ -63,6 +66,37 @@ TEST(CMSDeviceModifyerTest, TheNamedDeviceObeysWhateverOthersSay) {
         for (const std::string& words : answers) device.tell(words, asker);
         EXPECT_EQ(result.get(), expected);
     }
+}
+
+/// Who has a new address may take longer to say so than anybody waits.
+TEST(CMSDeviceModifyerTest, ALateAnswerSaysNothingAboutTheNextChange) {
+    if (!quenor::isInNamespace(quenor::twoNetworks)) return;
+    NearDevice device(1);
+    CMSDeviceSearcher searcher;  // so that somebody hears it
+    ASSERT_EQ(searcher.start(), 0);
+    quenor::Endpoint asker;
+    const auto change = [&](const std::function<void(const UdpCommandHead&)>& hears) {
+        auto result = std::async(std::launch::async, [] {
+            return CMSDeviceModifyer().setHostNetwork(addressOf("10.1.1.1"), settingsOf("CAM"));
+        });
+        std::optional<CommandDatagram> heard;
+        do {
+            heard = CommandDatagram::read(device.hearGroup(&asker));
+        } while (heard && heard->command.substr(0, 4) != number(401, 4));
+        if (heard) hears(*heard->head);
+        return result.get();
+    };
+    UdpCommandHead first;
+    EXPECT_EQ(change([&](const auto& question) { first = question; }), -213);
+    const auto tell = [&](const std::string& words, UdpCommandHead head) {
+        head.ack = head.sequence;
+        device.tell(CommandDatagram::write(words, head), asker);
+    };
+    EXPECT_EQ(change([&](const auto& question) {
+                  tell(answer("CAM", 0, 0), first);
+                  tell(answer("CAM", -1, -37), question);
+              }),
+              -37);
 }
 
 TEST(CMSDeviceModifyerTest, SendsNothingWithoutADeviceAndOnlyWhereItIsTold) {
