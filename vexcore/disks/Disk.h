@@ -18,12 +18,10 @@ enum class DiskKind { None = 0, Local = 1, Card = 2, Ftp = 3, Share = 4, Externa
 enum class FileUse {
     Read,    // reads it at once
     Change,  // reads and writes it at once; whoever else wants to change it waits, in other processes too
-    Play,    // reads it for longer. As long as it is open, nobody moves, empties or removes it. Waits for who has it
-             // alone
+    Play,    // reads it for longer, once nobody has it alone. Nobody moves, empties or removes it then
     Record,  // the same, and writes it, but waits for nobody
     Append,  // as Record, but makes the file when it is missing and writes behind its end only
-    Alone,   // reads it while nobody plays or records it, and keeps them out. For moments, as somebody may want to play
-             // it
+    Alone,   // has a look at it for a moment, while nobody plays or records it, and keeps them out
 };
 
 /// A file on some disk, which has to live as long. Failures that concern the whole disk change the disk's state.

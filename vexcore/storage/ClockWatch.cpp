@@ -58,11 +58,15 @@ bool ClockWatch::look(Disk& disk, const std::string& folder) {
 }
 
 bool ClockWatch::isDue() {
-    const std::int64_t now = quenor::Clock::steady(), ahead = quenor::Clock::localWall() - now;
-    if (last_ != 0 && now < last_ + Minute && std::abs(ahead - ahead_) < Minute) return false;
+    const std::int64_t now = quenor::Clock::steady();
+    if (last_ != 0 && now < last_ + Minute && !isSet()) return false;
     last_ = now;
-    ahead_ = ahead;
+    ahead_ = quenor::Clock::localWall() - now;
     return true;
+}
+
+bool ClockWatch::isSet() const {
+    return std::abs(quenor::Clock::localWall() - quenor::Clock::steady() - ahead_) >= Minute;
 }
 
 }  // namespace vexcore

@@ -15,16 +15,17 @@ class ClockWatch {
 public:
     /// May take long; looks every minute, and at once when somebody has set the clock. True when it has jumped ahead.
     bool look(Disk& disk, const std::string& folder);
-    /// Not before the first look.
-    bool isTrusted() const { return isTrusted_; }
+    /// Not before the first look, nor when somebody has set the clock since the last one.
+    bool isTrusted() const { return isTrusted_ && !isSet(); }
 
 private:
     bool isDue();
+    bool isSet() const;
 
     std::atomic<bool> isTrusted_{false};
     bool wasAhead_ = false;
-    std::int64_t last_ = 0;   // on the steady clock, when it looked
-    std::int64_t ahead_ = 0;  // how far the wall's clock was ahead of the steady one
+    std::int64_t last_ = 0;               // on the steady clock, when it looked
+    std::atomic<std::int64_t> ahead_{0};  // how far the wall's clock was ahead of the steady one
 };
 
 }  // namespace vexcore

@@ -211,7 +211,7 @@ int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& requ
     int result = Result::RecordNoFreeFile;
     {
         const std::lock_guard guard(fileMutex_);
-        if (!settle(record, removeFile(record), roomFor(request))) return result;
+        if (!makesRoom(record) || !settle(record, removeFile(record), roomFor(request))) return result;
         tookTooMany_ = tookTooMany_ || pool_.excess() > 0;
         result = addFile(request, place);
     }

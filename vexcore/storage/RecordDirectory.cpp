@@ -57,8 +57,7 @@ std::optional<OldRecord> RecordDirectory::earliest() {
     addUnlocked();
     while (true) {
         const auto record = earliest_.first();
-        // Since it was found, somebody may have decided to keep what its camera records.
-        if (!record || retention_.makesRoom(*parseSourceFolder(record->day.source))) return record;
+        if (!record || makesRoom(*record)) return record;
         earliest_.forget(*record);
     }
 }
@@ -126,7 +125,13 @@ bool RecordDirectory::settle(const OldRecord& record, bool isGone, const std::st
     return isGone;
 }
 
+/// Since it was found, somebody may have decided to keep what its camera records.
+bool RecordDirectory::makesRoom(const OldRecord& record) const {
+    return retention_.makesRoom(*parseSourceFolder(record.day.source));
+}
+
 int RecordDirectory::replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) {
+    if (!makesRoom(record)) return Result::RecordNoFreeFile;
     // Where files have no equal size, it takes more than one now and then.
     return recycle(record, roomFor(request)) && hasRoom() ? createFile(request, place) : Result::RecordNoFreeFile;
 }
@@ -143,12 +148,13 @@ bool RecordDirectory::nameFile(RecordPlace& place, const std::string& name) {
 void RecordDirectory::deleteOutdated(std::int64_t now) {
     if (!isUsable() || !clock_.isTrusted()) return;
     const auto visit = [&](const RecordDay& day) {
-        const auto limit = retention_.outdatedBefore(*parseSourceFolder(day.source), now);
-        if (!limit || day.day > dayName(*limit)) return !stopped_;
+        // Asked for each file, as somebody may decide to keep them meanwhile.
+        const auto limit = [&] { return retention_.outdatedBefore(*parseSourceFolder(day.source), now).value_or(0); };
+        if (day.day > dayName(limit())) return !stopped_;
         std::vector<OldRecord> records;
         listUnlocked(day, records);
         for (const OldRecord& record : records) {
-            if (record.endTime < *limit) recycle(record, "as it is older than its camera's days to keep");
+            if (record.endTime < limit()) recycle(record, "as it is older than its camera's days to keep");
         }
         return !stopped_;
     };

@@ -139,6 +139,7 @@ protected:
     /// Names the file of a place, with a number behind it where a recording of the same second has that name. False
     /// when that can't be told.
     static bool nameFile(RecordPlace& place, const std::string& name);
+    bool makesRoom(const OldRecord& record) const;
     /// Tells what became of one that had to go, and why it had to.
     bool settle(const OldRecord& record, bool isGone, const std::string& reason);
     static std::string roomFor(const RecordRequest& request);

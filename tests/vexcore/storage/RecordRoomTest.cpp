@@ -561,8 +561,11 @@ TEST_F(RecordRoomTest, IsNotMadeFromACameraThatKeepsItsRecordingsByNow) {
     start(4, 2);
     ASSERT_EQ(record(1, 2), 0);
     ASSERT_EQ(record(2, 2, Noon + 100), 0);
-    EXPECT_EQ(directory()->earliest()->beginTime, Noon);
+    const auto earliest = directory()->earliest();
+    EXPECT_EQ(earliest->beginTime, Noon);
     directories_.setPolicy({sourceOf(1), 0, false, 7});
+    RecordPlace place;
+    EXPECT_EQ(directory()->replace(*earliest, {sourceOf(2), Noon + 200}, place), Result::RecordNoFreeFile);
     ASSERT_EQ(record(2, 2, Noon + 200), 0);
     EXPECT_EQ(count(1), 2);
     directories_.setPolicy({sourceOf(1)});

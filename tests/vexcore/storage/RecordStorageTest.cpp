@@ -476,6 +476,8 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     EXPECT_EQ(recorder->clockJumps, 0);
     const std::int64_t right = quenor::Clock::wall();
     clock.setWall(right + 40 * 24 * hour);
+    directory->deleteOutdated(quenor::Clock::localWall() / 1'000'000);
+    EXPECT_EQ(segmentsOf(recorder->disks).size(), 1) << "nobody has looked at the clock since";
     EXPECT_EQ(deleteOld(), 1);  // at once, however recently somebody looked at the clock
     EXPECT_EQ(recorder->clockJumps, 1);
     clock.setWall(right + hour / 2);
@@ -496,6 +498,26 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     }
     EXPECT_EQ(segmentsOf(recorder->disks).size(), 0);
     EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3"));
+}
+
+TEST_F(RecordStorageTest, DeletesNothingMoreThatIsToBeKeptByNow) {
+    SourcePolicy keeps{Gate};
+    keeps.isCycle = false;
+    keeps.keepDays = 2;
+    const auto recorder = start(5, keeps, {"a"});
+    ASSERT_EQ(recorder->record(30), 0);
+    recorder->storage.close();
+    const auto directory = recorder->directories.directories()[0];
+    recorder->directories.stop();
+    recorder->busyDisks[0]->onMoving(".ts", [&] {
+        keeps.keepDays = 30;
+        directory->follow({keeps});
+    });
+    directory->deleteOutdated(Noon + 5 * 86'400);
+    EXPECT_TRUE(recorder->busyDisks[0]->awaitOther());
+    const auto left = segmentsOf(recorder->disks);
+    ASSERT_EQ(left.size(), 1);
+    EXPECT_EQ(left[0].end, Noon + 30);
 }
 
 TEST_F(RecordStorageTest, DeletesAWholeDay) {
