@@ -96,8 +96,10 @@ bool SnapshotDirectory::continues(const RecordRequest& request, RecordPlace& pla
         index.erase(last.fileName);
         return false;
     }
-    return request.mayContinue && last.canGrow && last.lastTime() / 1000 <= request.time &&
-           disk_->open(place.path(), FileUse::Alone) != nullptr;
+    const bool isFree = request.mayContinue && last.canGrow && last.lastTime() / 1000 <= request.time &&
+                        disk_->open(place.path(), FileUse::Alone) != nullptr;
+    if (isFree) place.claim = disk_->open(place.path(), FileUse::Record);
+    return place.claim != nullptr;
 }
 
 int SnapshotDirectory::createFile(const RecordRequest& request, RecordPlace& place) {

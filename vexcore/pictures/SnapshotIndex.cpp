@@ -7,6 +7,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::uint8_t Present = 0xF0, Deleted = 0xF1, TypeBits = 0xE0;
+constexpr char HeadBegin = 0, Fill = '\xFF';
 constexpr std::size_t HeadLength = 19;  // from the comma on
 constexpr std::int64_t LargestIndex = 256 << 20;
 constexpr std::int64_t LatestTime = UINT32_MAX;
@@ -65,7 +66,7 @@ std::int64_t SnapshotFileEntry::dataSize() const {
 std::vector<SnapshotFileEntry> parseSnapshotIndex(Bytes index) {
     std::vector<SnapshotFileEntry> files;
     for (std::size_t place = 0; place < index.size();) {
-        const std::size_t length = index[place] == 0 ? indexFrameLength(index.subspan(place)) : 0;
+        const std::size_t length = index[place] == HeadBegin ? indexFrameLength(index.subspan(place)) : 0;
         auto file = length == 0 ? std::nullopt : parseHead(index.subspan(place, length));
         if (!file) {
             ++place;
@@ -112,7 +113,13 @@ bool SnapshotIndex::addFile(const std::string& fileName, std::int64_t beginTime)
 }
 
 bool SnapshotIndex::addPicture(SnapshotFileEntry& file, const SnapshotIndexEntry& picture) const {
-    if (!write(file.end, picture.encode())) return false;
+    const auto index = disk_->open(path_, FileUse::Change);
+    const auto place = static_cast<std::int64_t>(file.end);
+    char next = Fill;
+    // While the disk hung, somebody else may have begun another file behind this one.
+    if (index == nullptr || index->read(&next, 1, place) < 0 || next == HeadBegin) return false;
+    const std::string bytes = picture.encode();
+    if (!index->write(bytes.data(), bytes.size(), place)) return false;
     file.pictures.push_back(picture);
     file.end += SnapshotIndexEntry::Size;
     return true;

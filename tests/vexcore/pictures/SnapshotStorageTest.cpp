@@ -90,6 +90,26 @@ protected:
 
 }  // namespace
 
+/// A disk may answer long after somebody else has gone on for who waits for it.
+TEST_F(SnapshotStorageTest, KeepsWhatTwoStoreForOneCamera) {
+    ASSERT_EQ(store(picture(10, 1), Noon * Second), 0);
+    SnapshotStorage next(directories);
+    ASSERT_EQ(next.open(Gate, false), 0);
+    ASSERT_EQ(next.write(block(picture(10, 2), (Noon + 10) * Second)), 0);
+    ASSERT_EQ(store(picture(10, 3), (Noon + 1) * Second), 0);
+    ASSERT_EQ(next.write(block(picture(10, 4), (Noon + 11) * Second)), 0);
+    EXPECT_THAT(times(), testing::ElementsAre(0, 1000, 10'000, 11'000));
+
+    storage.close();
+    next.close();
+    RecordRequest request{Gate, Noon + 20};
+    request.mayContinue = true;
+    RecordPlace first, second;
+    const auto directory = directories.directories()[0];
+    EXPECT_EQ(directory->createFile(request, first), 0);
+    EXPECT_TRUE(directory->createFile(request, second) != 0 || first.path() != second.path());
+}
+
 TEST_F(SnapshotStorageTest, KeepsPicturesThatAreFoundAndReadAgain) {
     ASSERT_EQ(store(picture(100, 1), Noon * Second), 0);
     ASSERT_EQ(store(picture(70'000, 2), Noon * Second + 1'500'000, {{5, 3}}), 0);
