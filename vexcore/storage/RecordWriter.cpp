@@ -20,6 +20,7 @@ int RecordWriter::open() {
     if (!place_.disk->makeFolder(place_.day.folder())) return Result::RecordOpenFailed;
     file_ = place_.disk->open(place_.path(), place_.hasIndex ? FileUse::Record : FileUse::Append);
     if (file_ == nullptr) return Result::RecordOpenFailed;
+    place_.claim = nullptr;  // it would outlast the file
     // A full server takes some bytes before it says so: the first ones have to be there at once.
     nextFlush_ = place_.hasIndex ? quenor::Clock::steady() + FlushInterval : 0;
     earliest_ = place_.head.beginTime;

@@ -53,7 +53,7 @@ private:
     bool markDay();
     bool canOpenFiles() const;
 
-    const RecordPlace place_;
+    RecordPlace place_;
     std::mutex mutex_;
     std::unique_ptr<DiskFile> file_;
     std::optional<IndexWriter> index_;

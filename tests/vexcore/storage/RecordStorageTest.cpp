@@ -154,6 +154,14 @@ TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     EXPECT_EQ(recorder->record(5), 0);
 }
 
+TEST_F(RecordStorageTest, MakesRoomByTheOnlyFileAlsoWhenItHasGoneOnInIt) {
+    const auto recorder = start(1, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(3), 0);
+    recorder->storage.close();
+    ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+    EXPECT_EQ(recorder->record(30), 0);
+}
+
 TEST_F(RecordStorageTest, KeepsEvidenceWhoseIndexIsBroken) {
     auto recorder = start(4, {Gate}, {"a"});
     ASSERT_EQ(recorder->record(15), 0);
