@@ -59,7 +59,7 @@ private:
         if (moment_ != moment || !path.ends_with(ending_)) return;
         if (!moment_.compare_exchange_strong(moment, Never)) return;
         other_ = std::async(std::launch::async, std::move(action_));
-        other_.wait_for(std::chrono::milliseconds(200));  // it may have to wait for whoever uses the file
+        other_.wait_for(std::chrono::seconds(1));  // it may have to wait for whoever uses the file
     }
 
     std::atomic<Moment> moment_{Never};

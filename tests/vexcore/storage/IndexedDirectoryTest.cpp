@@ -57,6 +57,7 @@ TEST_F(IndexedDirectoryTest, GoesOnBehindAllOfAFileThatIsJustEnding) {
     ASSERT_EQ(later.open(), 0);
     record(later, 5);
     EXPECT_TRUE(later.close());
+    EXPECT_TRUE(busy_->awaitOther());
     EXPECT_EQ(told(), (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}));
 }
 
@@ -76,6 +77,7 @@ TEST_F(IndexedDirectoryTest, KeepsWhatIsLockedWhileAnIndexIsWrittenAnew) {
         return repairDay(busy_, place(Noon).day, [](const std::string&) { ADD_FAILURE() << "it holds pictures"; });
     };
     EXPECT_FALSE(repair());
+    EXPECT_TRUE(busy_->awaitOther());
     EXPECT_TRUE(repair());
     EXPECT_EQ(told(), (std::vector{0, 1, 2, 100, 101, 102}));
     EXPECT_GT(locked, 0);
