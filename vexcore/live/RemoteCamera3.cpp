@@ -127,16 +127,18 @@ RemoteCamera3::~RemoteCamera3() { close(); }
 void RemoteCamera3::setAutoConnectFlag(bool on) { state_->connectsAgain = on; }
 void RemoteCamera3::setDeviceInfo(const DeviceInfoEx& device) {
     const std::lock_guard guard(state_->mutex);
+    const bool isOther = state_->device != device;
     state_->device = device;
     state_->camera.setDeviceInfo(device);
+    if (isOther) state_->tryAnew();
 }
 void RemoteCamera3::setCameraId(int cameraId) {
-    state_->cameraId = cameraId;
     state_->camera.setCameraId(cameraId);
+    if (state_->cameraId.exchange(cameraId) != cameraId) state_->tryAnew();
 }
 void RemoteCamera3::setDefaultStreamId(int streamId) {
     state_->camera.setDefaultStreamId(streamId);
-    state_->streamId = streamId;  // by which the thread notices
+    if (state_->streamId.exchange(streamId) != streamId) state_->tryAnew();  // the thread notices by this number
 }
 void RemoteCamera3::setMulticastFlag(bool on) { state_->camera.setMulticastFlag(on); }
 bool RemoteCamera3::getMulticastFlag() const { return state_->camera.getMulticastFlag(); }

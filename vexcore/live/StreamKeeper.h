@@ -24,6 +24,8 @@ public:
     int start(const std::string& name);
     void stop() { worker_.stop(); }
     bool isRunning() const { return worker_.isRunning(); }
+    /// What it connects to is another now, of which no former refusal says anything: it doesn't pause before.
+    void tryAnew() { waker_.wake(); }
 
     /// By which the device calls itself; empty when it's the one that we know.
     std::string getOtherDeviceId() const { return reconnector_.getOtherId(); }

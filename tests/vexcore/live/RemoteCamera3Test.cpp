@@ -12,6 +12,7 @@
 #include "platform/Clock.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/Clip.h"
+#include "tests/vexcore/live/MessageLog.h"
 #include "vexcore/AVFrameData.h"
 
 namespace vexcore {
@@ -167,6 +168,29 @@ TEST_F(PushedCamera, ShowsTheStreamThatWasChosenWhileItConnected) {
     EXPECT_TRUE(watcher_.awaitVideo(whole_.size()));
     camera_->close();
     EXPECT_EQ(watcher_.codes(), std::vector<int>{0});
+}
+
+/// Otherwise a refusal is good for a minute.
+TEST_F(PushedCamera, ConnectsAtOnceWhenItsListenerPutsRightWhatWasRefused) {
+    DeviceInfoEx account = device_.account();
+    account.setPassword("old");
+    camera_->setDeviceInfo(account);
+    camera_->setDefaultStreamId(7);
+    camera_->setAutoConnectFlag(true);
+    device_.tell("221 result=-16 times=1");
+    MessageLog messages;
+    messages.react = [&, times = 0]() mutable {
+        if (times++ == 0) {
+            camera_->setDeviceInfo(device_.account());
+        } else {
+            camera_->setDefaultStreamId(1);
+        }
+    };
+    camera_->setMessageListener(&messages);
+    ASSERT_EQ(camera_->open(), 0);
+    EXPECT_TRUE(comesTrue([&] { return messages.await(1).back() == 0; }));
+    EXPECT_EQ(messages.await(3), (std::vector<int>{-508, -16, 0}));
+    camera_->close();
 }
 
 TEST_F(PushedCamera, StaysConnectedWhileItIsPaused) {
