@@ -78,6 +78,14 @@ int AlarmSessionLink::sendSessionNotice(int sequenceId) {
     return sendRest();
 }
 
+/// Who has left can't be told any more. Its last alarms are still to be received, and its end shows behind them.
+int AlarmSessionLink::sendRest() {
+    const int result = connection_.sendRest(unsent_);
+    if (result != Result::CannotSend) return result;
+    unsent_.clear();
+    return 0;
+}
+
 int AlarmSessionLink::openAlarmChannel(std::uint32_t first, std::uint32_t second, int timeoutMs) {
     const std::string body = quenor::ByteWriter().write(first).write(second).bytes();
     if (const int result = connection_.tell(buildCommand(handshakeCommand, body, deviceId_))) return result;

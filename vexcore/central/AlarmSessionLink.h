@@ -31,7 +31,7 @@ public:
     /// Tells the device that the alarm received last has come. It never waits: what finds no room goes with sendRest(),
     /// and nothing more should be received before.
     int sendSessionNotice(int sequenceId);
-    int sendRest() { return connection_.sendRest(unsent_); }
+    int sendRest();
     bool hasRest() const { return !unsent_.empty(); }
 
     /// The handshake that some devices want. Alarms that come before its answer are received afterwards.

@@ -105,9 +105,13 @@ quenor::Endpoint DeviceConnection::getPeer() {
     return link_ ? link_->transfer().getSocket().getAddress() : quenor::Endpoint();
 }
 
-/// After a failure. A closed connection has one reason, whatever it looked like.
 int DeviceConnection::giveUp(int result) {
     isUsable_ = false;
+    return explain(result);
+}
+
+/// After a failure. A closed connection has one reason, whatever it looked like.
+int DeviceConnection::explain(int result) {
     if (isClosed_) return Result::NotOpen;
     const bool isBroken =
         result == Result::CannotConnect || result == Result::CannotSend || result == Result::ConnectionLost;
@@ -268,7 +272,7 @@ int DeviceConnection::sendRest(std::string& unsent) {
     if (!isUsable_) return Result::CannotSend;
     const int count = link_->transfer().getSocket().sendNonBlocking(unsent.data(), static_cast<int>(unsent.size()));
     if (count == quenor::QNSocket::wouldBlock) return 0;
-    if (count < 0) return giveUp(Result::CannotSend);
+    if (count < 0) return explain(Result::CannotSend);
     unsent.erase(0, static_cast<std::size_t>(count));
     return 0;
 }

@@ -68,7 +68,7 @@ public:
     int receiveMedia(std::span<char> room, int timeoutMs);
     int sendMedia(std::string_view bytes, int timeoutMs);
     /// Sends as much as there is room for, without waiting, and leaves the rest, which must go before anything else. 0
-    /// or a code that ends the connection.
+    /// or why nothing can be sent any more. What the device said before it left may still be received then.
     int sendRest(std::string& unsent);
     /// A command that the device sends in between; -213 without one.
     int hear(std::string& command, int timeoutMs = 0);
@@ -101,6 +101,7 @@ private:
     int prepare();
     int secureLogin(bool isNew);
     int askForLogin();
+    int explain(int result);
     int begin(const std::string& command);
     int use(const std::function<int()>& send);
     bool isIdle();
