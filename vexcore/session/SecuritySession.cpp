@@ -99,6 +99,13 @@ void SecuritySession::doubt() {
     change(State::sound, State::inDoubt);
 }
 
+void SecuritySession::giveAway(std::uint16_t sessionId) {
+    const std::lock_guard guard(mutex_);  // or a log-in that ends just now would be lost
+    if (getSessionId() != sessionId) return;
+    login_ = Login();
+    lose();
+}
+
 int SecuritySession::use(User& user, const std::function<int()>& send) {
     int result = send();
     Login refused;

@@ -55,11 +55,8 @@ public:
     /// A connection has ended, or had to be made anew.
     void doubt();
     void lose() { state_ = State::gone; }
-    /// The device has given the session id to somebody else, who mustn't be logged out.
-    void giveAway() {
-        login_ = Login();
-        lose();
-    }
+    /// The device has given this session id to somebody else, who mustn't be logged out.
+    void giveAway(std::uint16_t sessionId);
 
     /// Somebody who needs the login.
     struct User {

@@ -100,15 +100,21 @@ int SecuritySessionManager::acquire(const DeviceInfoEx& device, const std::atomi
     return result;
 }
 
-void SecuritySessionManager::wake() {
+/// Without the lock, as a session takes its own, and without memory.
+template <class Task>
+void SecuritySessionManager::forEach(const Task& task) {
     std::unique_lock lock(mutex_);
     for (std::size_t left = entries_.size(); left > 0; --left) {  // from the back, as some may be forgotten meanwhile
         if (left > entries_.size()) continue;
         const EntryPointer entry = entries_[left - 1];
         lock.unlock();
-        entry->session->wake();
+        task(*entry->session);
         lock.lock();
     }
+}
+
+void SecuritySessionManager::wake() {
+    forEach([](SecuritySession& session) { session.wake(); });
 }
 
 /// Compared exactly, since passwords that differ in a letter's case are different; the address alone may.
@@ -146,14 +152,10 @@ void SecuritySessionManager::changePassword(const SecuritySession& login, const 
 }
 
 void SecuritySessionManager::takeFromOthers(const SecuritySession& owner, std::uint16_t sessionId) {
-    const std::lock_guard guard(mutex_);
-    for (const EntryPointer& entry : entries_) {
-        SecuritySession& other = *entry->session;
-        if (&other != &owner && other.getSessionId() == sessionId &&
-            isSamePlace(other.getDeviceInfo(), owner.getDeviceInfo())) {
-            other.giveAway();
-        }
-    }
+    forEach([&](SecuritySession& other) {
+        const bool isThere = isSamePlace(other.getDeviceInfo(), owner.getDeviceInfo());
+        if (&other != &owner && isThere) other.giveAway(sessionId);
+    });
 }
 
 SecuritySessionManager::EntryPointer SecuritySessionManager::find(const SecuritySession& session) const {

@@ -85,6 +85,8 @@ private:
     };
     using EntryPointer = std::shared_ptr<Entry>;
 
+    template <class Task>
+    void forEach(const Task& task);
     EntryPointer find(const SecuritySession& session) const;
     static bool isKnownAs(const Entry& entry, const DeviceInfoEx& account);
     void sayGoodbye(std::span<const Goodbye> goodbyes, bool waits);
