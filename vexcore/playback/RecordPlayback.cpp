@@ -25,13 +25,23 @@ void forgetMissing(const TimelineFile& file) {
 }
 
 /// Where a slow disk held up a recording that came home from a backup disk, the next attempt may have begun without
-/// knowing what the one before it still wrote.
+/// knowing what the one before it still wrote. What says more takes the place of the first that says it.
 void leaveOutRepeatedCopies(std::vector<TimelineFile>& files) {
-    for (auto file = files.begin(); file != files.end();) {
-        const bool isTwice = file->isCopy && std::any_of(files.begin(), files.end(), [&](const TimelineFile& other) {
-                                 return other.isCopy && &other != &*file && isRepeated(other, *file);
-                             });
-        file = isTwice ? files.erase(file) : file + 1;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        for (std::size_t other = i + 1; other < files.size();) {
+            TimelineFile &first = files[i], &next = files[other];
+            const bool areCopies = first.isCopy && next.isCopy, isKnown = areCopies && isRepeated(first, next);
+            if (!isKnown && !(areCopies && isRepeated(next, first))) {
+                ++other;
+                continue;
+            }
+            if (!isKnown) {
+                next.goesOn = first.goesOn;
+                first = std::move(next);
+            }
+            files.erase(files.begin() + std::ptrdiff_t(other));
+            if (!isKnown) other = i + 1;
+        }
     }
 }
 
@@ -247,10 +257,11 @@ int RecordPlayback::read(char* buffer, int length) {
         const bool isOver = time_.isCutAt(entry().endTime());
         // Behind the last file that was known, others may have begun since.
         const bool isNewest = !isOver && current_ + 1 == files_.size();
+        // Asked before, too: a recording that ends meanwhile writes down its last second.
+        const bool wasRecorded = !isOver && isStillRecorded();
         if (isNewest ? grow() : enterNext()) continue;
-        if (!isOver && isStillRecorded()) return Result::NotReady;
-        // A recording that has just ended may have written down its last second since.
-        if (isOver || (begun == DayIndex::countBegun() && !grow())) return 0;
+        if (!isOver && (wasRecorded || isStillRecorded())) return Result::NotReady;
+        if (isOver || begun == DayIndex::countBegun()) return 0;
     }
     const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);
     const bool isThere = file_ != nullptr || enter(current_, offset_);

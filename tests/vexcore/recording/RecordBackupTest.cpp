@@ -116,14 +116,18 @@ TEST_F(RecordBackupTest, IsPlayedAsAWholeMeanwhile) {
     EXPECT_TRUE(played == recorder_->recorded);
 }
 
-TEST_F(RecordBackupTest, IsPlayedOnceWhenAnAttemptKnewNothingOfThoseBefore) {
-    // A slow disk may write the index of the first copies when another attempt has long begun.
+/// For some attempts, after how many seconds each of their copies ended. The index of the first copies gets written
+/// when the next attempt has long begun, as on a slow disk.
+using Attempts = std::vector<std::vector<int>>;
+class RepeatedBackupTest : public RecordBackupTest, public testing::WithParamInterface<Attempts> {};
+
+TEST_P(RepeatedBackupTest, IsPlayedOnceAndInItsOrder) {
     const std::string index =
         RecordDay{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)}.index(IndexKind::Backup);
     std::string entries;
-    for (int attempts = 0; attempts < 2; ++attempts) {
+    for (const std::vector<int>& copies : GetParam()) {
         RecordBackup backup(recorder_->directories, Gate);
-        for (const int last : {1, 3}) {
+        for (const int last : copies) {
             int pieces = 0;
             EXPECT_EQ(backup.copyNext([&] { return ++pieces < last; }), Result::RecordNotReady);
         }
@@ -135,10 +139,14 @@ TEST_F(RecordBackupTest, IsPlayedOnceWhenAnAttemptKnewNothingOfThoseBefore) {
     std::ofstream(index, std::ios::binary) << entries;
 
     RecordBackup backup(recorder_->directories, Gate);
-    while (backup.copyNext([] { return true; }) == 0) continue;
+    copyAll(backup, [] { return true; });
     EXPECT_FALSE(hasRecords(1));
     EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
 }
+
+INSTANTIATE_TEST_SUITE_P(Attempts, RepeatedBackupTest,
+                         testing::Values(Attempts{{1, 3}, {1, 3}}, Attempts{{1, 3}, {1}}, Attempts{{1, 3}, {2}},
+                                         Attempts{{2, 3}, {1}}, Attempts{{3}, {1, 3}}));
 
 TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
     // The clock goes back twice: a short file lies in the time of a long one, once after it and once before it.
