@@ -160,12 +160,24 @@ bool DayIndex::create() {
     const std::lock_guard guard(mutex_);
     const Disk::Presence presence = disk_->presenceOf(path_);
     if (presence != Disk::Presence::No) return presence == Disk::Presence::Yes;
-    if (!disk_->clear(path_, 0)) return false;
+    // Another program may make it at the same moment, and soon write to it.
+    if (open(FileUse::Append) == nullptr) return false;
     auto file = open(FileUse::Change);
-    if (file != nullptr && write(*file, std::string(FreshLength, '\xFF'), 0)) return true;
+    const std::int64_t length = file == nullptr ? -1 : file->length();
+    if (length > 0 || (length == 0 && write(*file, std::string(FreshLength, '\xFF'), 0))) return true;
     file = nullptr;
     disk_->remove(path_);  // one without its room would fail in the middle of a recording
     return false;
+}
+
+bool DayIndex::clearDamaged() {
+    const std::lock_guard guard(mutex_);
+    const auto file = open(FileUse::Change);
+    std::vector<std::uint8_t> bytes;
+    if (file == nullptr || !load(*file, bytes) || !parseIndex(bytes).empty()) return false;
+    if (const auto copy = disk_->open(path_ + ".damaged", FileUse::Append))
+        copy->write(bytes.data(), bytes.size(), copy->length());
+    return write(*file, std::string(std::max(bytes.size(), FreshLength), '\xFF'), 0);
 }
 
 bool DayIndex::addEntry(const IndexHead& head, Place& place) {

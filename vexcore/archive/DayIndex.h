@@ -46,6 +46,8 @@ public:
 
     /// Makes an index that holds nothing where there is none.
     bool create();
+    /// Makes it hold nothing, if there is nothing that can be read. What it held stays beside it.
+    bool clearDamaged();
     /// Whose entry it is, where it begins, where its next bytes go, and the block that they belong to.
     struct Place {
         std::string fileName;

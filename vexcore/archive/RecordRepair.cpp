@@ -28,7 +28,7 @@ public:
         if (health == DayIndex::Health::Unknown) return false;
         if (health == DayIndex::Health::Damaged) {
             IndexReadingLog.write(index_->path(), "is damaged as a whole");
-            if (!disk_->move(index_->path(), index_->path() + ".damaged")) disk_->remove(index_->path());
+            index_->clearDamaged();
         }
         if (health != DayIndex::Health::Good && strays_.empty()) return true;
 

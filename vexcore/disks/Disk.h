@@ -63,6 +63,8 @@ public:
     enum State { Unknown = 0, Usable = 1, Failed = 2 };
     /// Never waits for the disk.
     virtual State state() const = 0;
+    /// How often it has failed. By its state nobody knows what happened before somebody else's check.
+    virtual int countFailures() const { return 0; }
     /// For those who only read: whether the disk is there and doesn't hang. Never waits for it either.
     virtual bool isReadable() const { return state() != Failed; }
     /// Whether it is only the place of a disk that was mounted there once or should be. Recordings may lie there, too.

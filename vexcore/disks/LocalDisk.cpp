@@ -52,10 +52,15 @@ void LocalDisk::closeFiles() {
     for (const auto& file : used) file->leave();
 }
 
+void LocalDisk::fail() {
+    state_ = Failed;
+    ++failures_;
+}
+
 bool LocalDisk::judge(bool done, const std::string& path) {
     if (done) return true;
     const int error = errno;
-    if (quenor::isDiskFailure(error)) state_ = Failed;
+    if (quenor::isDiskFailure(error)) fail();
     if (!isAnswer(error)) errors_.log(path.empty() ? root() : path, std::generic_category().message(error));
     errno = error;
     return false;
@@ -113,7 +118,7 @@ Disk::State LocalDisk::check() {
     isReadable_ = reason == nullptr || isBarePlace_;
     if (reason == nullptr && (quenor::isReadOnly(root()) || (hasFailed && quenor::refusesFiles(root()))))
         reason = "can't be written";
-    state_ = reason == nullptr ? Usable : Failed;
+    reason == nullptr ? state_.store(Usable) : fail();
     if (lastReason_.exchange(reason) != reason && reason != nullptr)
         DiskErrorLog.write(root(), std::string("the disk ") + reason);
     checkingSince_ = 0;

@@ -20,6 +20,7 @@ public:
 
     /// Failed too while a check takes too long.
     State state() const override;
+    int countFailures() const override { return failures_; }
     bool isReadable() const override { return isReadable_ && !hangs(); }
     bool isBarePlace() const override { return isBarePlace_; }
     /// Failed too when none lies at a place where one should be: what was recorded there would fill the system's own
@@ -54,6 +55,7 @@ protected:
 private:
     friend class LocalFile;
     bool hangs() const;
+    void fail();
     const char* whyTakenOut(quenor::FileState& state);
     void closeFiles();
 
@@ -69,6 +71,7 @@ private:
     std::atomic<const char*> lastReason_{nullptr};  // why the last check failed
 
     std::atomic<State> state_{Unknown};
+    std::atomic<int> failures_{0};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
     std::atomic<bool> isReadable_{true}, isBarePlace_{false};
     std::atomic<std::uint64_t> disk_{0};     // which one it was when it was usable; no other is written to

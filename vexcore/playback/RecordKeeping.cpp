@@ -50,7 +50,12 @@ void removeStaleMark(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
 }
 
 bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const TimeSpan& time, bool locked, int& count) {
-    auto mark = locked ? disk->open(day.lockMark(), FileUse::Append) : nullptr;
+    const auto openMark = [&] { return disk->open(day.lockMark(), FileUse::Append); };
+    auto mark = locked ? openMark() : nullptr;
+    if (locked && mark == nullptr) {
+        disk->open(day.lockMark(), FileUse::Play);  // waits for whoever is just removing it
+        mark = openMark();
+    }
     if (locked && mark == nullptr) return false;
     bool done = true;
     for (const IndexKind kind : AllIndexes) {

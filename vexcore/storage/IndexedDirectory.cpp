@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <functional>
+#include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -37,9 +38,9 @@ IndexedDirectory::IndexedDirectory(const DirectorySettings& settings, std::share
 
 bool IndexedDirectory::maintain() {
     // Also after a failure that is over already, what was being recorded lacks its end.
-    const bool hasFailed = disk_->state() == Disk::Failed;
+    const int failures = disk_->countFailures();
     const Disk::State state = disk_->check();
-    if (hasFailed || state != Disk::Usable) isPrepared_ = false;
+    if (std::exchange(failures_, failures) != failures || state != Disk::Usable) isPrepared_ = false;
     if (state == Disk::Usable && !isPrepared_) isPrepared_ = prepare();
     if (!isPrepared_) return false;
     keepToPlan();

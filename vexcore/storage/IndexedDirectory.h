@@ -59,6 +59,7 @@ private:
     std::optional<std::int64_t> plannedSpace_;  // that the application allowed last
     std::atomic<bool> tookTooMany_{false};
     bool mayTakeRecordings_ = false;  // to give room back
+    int failures_ = 0;                // of the disk, when it was looked at last
     std::atomic<std::int64_t> newestDay_{0};
 
     // On the steady clock, when something is due again.

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/archive/DayWalk.h"
@@ -121,6 +122,17 @@ TEST_F(RecordKeepingTest, DeletesNothingThatWasRecordedMeanwhile) {
     EXPECT_EQ(deleteRecords(disks_, Gate, {Noon + 7203, Noon + 7205}), 0);
     ASSERT_TRUE(recorder_.busyDisks[0]->awaitOther());
     EXPECT_TRUE(play(disks_, Gate, {Noon + 7205}) == recorder_.recorded);
+}
+
+TEST_F(RecordKeepingTest, LocksWhileSomebodyTakesTheMarkAway) {
+    std::ofstream(day_.lockMark()).close();
+    auto removed = disks_[0]->open(day_.lockMark(), FileUse::Alone);
+    auto result = std::async(std::launch::async, [&] { return setRecordsLocked(disks_, Gate, {Noon, Noon}, true); });
+    result.wait_for(std::chrono::milliseconds(100));
+    std::filesystem::remove(day_.lockMark());
+    removed = nullptr;
+    EXPECT_EQ(result.get(), 0);
+    EXPECT_TRUE(std::filesystem::exists(day_.lockMark()));
 }
 
 TEST_F(RecordKeepingTest, SaysWhatItCouldNotDelete) {

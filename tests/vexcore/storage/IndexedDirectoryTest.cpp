@@ -1,5 +1,7 @@
 #include "vexcore/storage/IndexedDirectory.h"
 
+#include <fstream>
+
 #include "tests/vexcore/storage/BusyDisk.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
@@ -111,4 +113,40 @@ TEST_F(IndexedDirectoryTest, LosesNothingOfAFileThatIsRecordedWhileItsDayIsRepai
     record(lasting, 5);
     EXPECT_TRUE(lasting.close());
     EXPECT_EQ(told(), (std::vector{0, 1, 2, 3, 4, 10, 11, 12, 13, 14, 15, 16, 17, 5, 6, 7, 8, 9}));
+}
+
+TEST_F(IndexedDirectoryTest, LosesNothingThatBeginsWhileADamagedIndexIsReplaced) {
+    for (const bool isMoved : {true, false}) {
+        const std::int64_t noon = Noon + (isMoved ? 0 : 86'400);
+        const RecordDay day = place(noon).day;
+        RecordWriter writer(prepared(noon));
+        std::ofstream(day.index(), std::ios::in) << std::string(1000, 'x');
+        camera_.setTime(noon);
+        const auto begin = [&] {
+            ASSERT_EQ(writer.open(), 0);
+            record(writer, 3);
+        };
+        isMoved ? busy_->onMoving(".index", begin) : busy_->onOpening(".index", FileUse::Change, begin);
+        repairDay(busy_, day, [](const std::string&) {});
+        if (!busy_->awaitOther()) begin();
+        record(writer, 3);
+        EXPECT_TRUE(writer.close());
+        const auto entries = DayIndex::of(disk_, day)->read();
+        ASSERT_EQ(entries->size(), 1);
+        EXPECT_EQ(entries->front().endTime(), noon + 6);
+        EXPECT_EQ(entries->front().items.size(), 6);
+    }
+}
+
+TEST_F(IndexedDirectoryTest, IsMadeOnceWhenTwoProgramsNeedIt) {
+    const RecordDay day = place(Noon).day;
+    ASSERT_TRUE(disk_->makeFolder(day.folder()));
+    DayIndex one(busy_, day.index()), other(disk_, day.index());
+    DayIndex::Place entry;
+    busy_->onOpening(".index", FileUse::Change,
+                     [&] { EXPECT_TRUE(other.create() && other.addEntry(place(Noon).head, entry)); });
+    EXPECT_TRUE(one.create());
+    EXPECT_TRUE(busy_->awaitOther());
+    EXPECT_EQ(one.read()->size(), 1);
+    ASSERT_TRUE(disk_->remove(day.index()));
 }

@@ -212,6 +212,21 @@ TEST_F(RecordStorageTest, GoesOnOnAnotherDisk) {
     EXPECT_TRUE(played == recorder->recorded);
 }
 
+/// Where an application also searches, two threads look after each disk.
+TEST_F(RecordStorageTest, FindsTheLastSecondThoughAnotherThreadSawTheDiskWorkAgain) {
+    const auto recorder = start(5, {Gate}, {"a"});
+    ASSERT_EQ(recorder->record(5), 0);
+    const auto directory = recorder->directories.directories()[0];
+    recorder->directories.stop();
+    {
+        const quenor::DiskFault fault(folder_ / "a", quenor::DiskFault::ReadOnly);
+        recorder->storage.close();
+    }
+    EXPECT_EQ(recorder->disks[0]->check(), Disk::Usable);
+    directory->turn(nullptr);
+    EXPECT_EQ(segmentsOf(recorder->disks).at(0).end, Noon + 5);
+}
+
 TEST(RecordStorage, GoesOnWhenOthersFillTheDisk) {
     if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none $TMPDIR")) return;
     const TempFolder folder;
