@@ -143,6 +143,39 @@ TEST(RecordPlayback, MissesNoRecordingThatGoesOnOnAnotherDisk) {
     EXPECT_EQ(playToEnd(playback), -9);
 }
 
+/// To read an index may take seconds, as of a disk that has to start first.
+TEST(RecordPlayback, ShowsTheEndOfAFileThoughTheNextOneBeginsWhileADayIsRead) {
+    for (const bool isOpen : {true, false}) {
+        const TempFolder folder;
+        for (const char* name : {"a", "b"}) std::filesystem::create_directories(folder / name);
+        TestRecorder recorder({folder / "a", folder / "b"}, 20, {Gate});
+        recorder.camera.setTime(Noon);
+        ASSERT_EQ(recorder.record(5), 0);
+        const std::string day = "/record/" + sourceFolderName(Gate) + "/" + dayName(Noon);
+        const bool isOnFirst = std::filesystem::exists(folder / "a" + day);
+        std::filesystem::create_directories(folder / (isOnFirst ? "b" : "a") + day);
+        RecordPlayback playback;
+        std::string played;
+        const auto open = [&] {
+            return playback.open({recorder.disks[!isOnFirst], recorder.disks[isOnFirst]}, Gate, {Noon});
+        };
+        if (isOpen) {
+            ASSERT_EQ(open(), 0);
+            ASSERT_EQ(playToEnd(playback, &played), -9);
+        }
+        // When the present file's index was read, and the other disk's wasn't yet.
+        recorder.busyDisks[!isOnFirst]->onLookingFor(".bakindex", [&] { EXPECT_EQ(recorder.record(10), 0); });
+        if (!isOpen) {
+            ASSERT_EQ(open(), 0);
+        }
+        EXPECT_EQ(playToEnd(playback, &played), -9);
+        EXPECT_TRUE(recorder.busyDisks[!isOnFirst]->awaitOther());
+        recorder.storage.close();
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_TRUE(played == recorder.recorded) << isOpen;
+    }
+}
+
 TEST(RecordPlayback, ShowsTheLastSecondOfARecordingThatJustEnds) {
     const TempFolder folder;
     TestRecorder recorder({folder / ""}, 20, {Gate});
