@@ -65,9 +65,13 @@ public:
         return places_;
     }
 
+    /// Those for backups come first: whoever asked them last would miss what comes home from there meanwhile.
     Disks disks(const std::function<bool(const Place&)>& isWanted) const {
         Disks found;
-        for (const Place& place : all()) {
+        std::vector<Place> places = all();
+        std::stable_partition(places.begin(), places.end(),
+                              [](const Place& place) { return place.settings.isForBackups(); });
+        for (const Place& place : places) {
             if (place.disk != nullptr && isWanted(place)) found.push_back(place.disk);
         }
         return found;

@@ -5,7 +5,9 @@
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 
+#include "platform/DiskFault.h"
 #include "tests/ScriptProgram.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/Results.h"
@@ -104,6 +106,24 @@ TEST_F(RecordRetrieverTest, LocksAlsoWhereNothingIsRecordedAnyMore) {
     RecordRetriever::setRecordDirList(all_);
     EXPECT_EQ(RecordRetriever::unlockRecord(record(Noon, Noon + 5)), 0);
     EXPECT_EQ(runRecords("check", folder_ / ""), "\n");
+}
+
+TEST_F(RecordRetrieverTest, LocksWhatJustComesHomeFromABackupDisk) {
+    const TempFolder home;
+    std::filesystem::create_directories(home / "record");
+    RecordDirInfo backup = all_[0];
+    backup.setAttribute(4);
+    RecordRetriever::setRecordDirList({directory(1, home / ""), backup});
+    const std::string source = "record/gate_fe80--1_3", day = source + "/2024-01-01";
+    const std::string index = folder_ / (day + "/gate_fe80--1_3_2024-01-01.index");
+    auto stuck = std::make_unique<quenor::DiskFault>(folder_ / day, quenor::DiskFault::Stuck);
+    auto result = std::async(std::launch::async, [] { return RecordRetriever::lockRecord(record(Noon, Noon + 5)); });
+    stuck->awaitCall();
+    std::filesystem::copy(folder_ / source, home / source, std::filesystem::copy_options::recursive);
+    std::ofstream(index, std::ios::binary) << std::string(DayIndex::FreshLength, '\xFF');
+    stuck = nullptr;
+    EXPECT_EQ(result.get(), 0);
+    RecordRetriever::setRecordDirList(all_);
 }
 
 TEST_F(RecordRetrieverTest, TellsHowMuchThereIs) {
