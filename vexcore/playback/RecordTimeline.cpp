@@ -111,12 +111,22 @@ void leaveOutCopies(std::vector<TimelineFile>& files) {
 
 }  // namespace
 
+bool TimelineFile::hasGapAt(std::int64_t time) const {
+    std::int64_t end = entry->head.beginTime;
+    for (const IndexItem& item : entry->items) {
+        const std::int64_t begin = entry->head.beginTime + item.time;
+        if (begin > time) return begin > end + SmallestGap && time >= end;
+        end = std::max(end, begin + item.duration);
+    }
+    return false;
+}
+
 bool TimelineFile::needs(const TimelineFile& previous, std::int64_t time) const {
     const std::int64_t begin = entry->head.beginTime, end = previous.entry->endTime() - previous.entry->head.beginTime;
     const bool hasKey = std::any_of(entry->items.begin(), entry->items.end(), [&](const IndexItem& item) {
         return item.isKey && (item.time == 0 || begin + item.time <= time);
     });
-    return !hasKey && order <= previous.order + end + SmallestGap;
+    return !hasKey && !hasGapAt(time) && order <= previous.order + end + SmallestGap;
 }
 
 /// They hold the same parts, one behind the other.

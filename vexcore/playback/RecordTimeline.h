@@ -32,6 +32,8 @@ struct TimelineFile {
         return entry->head.fileName == other.entry->head.fileName &&
                entry->head.beginTime == other.entry->head.beginTime;
     }
+    /// Whether nothing was recorded at that time, between two stretches of it.
+    bool hasGapAt(std::int64_t time) const;
     /// Whether the last key picture until that time lies in the file before this one, which goes on here.
     bool needs(const TimelineFile& previous, std::int64_t time) const;
     /// Whether it is a copy of the other one or of a part of it. Copies have names of their own.

@@ -371,6 +371,30 @@ TEST(RecordPlayback, ShowsNothingOfATimeBeforeAGap) {
     EXPECT_TRUE(played == packetsOf({seconds.begin() + 8, seconds.begin() + 12}));
 }
 
+/// As when a camera was away just after a full file had been followed by another one.
+TEST(RecordPlayback, ShowsNothingOfATimeBeforeAGapInAFileThatBeginsWithoutAKeyPicture) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (const int begin : {0, 60}) {
+        camera.setTime(Noon + begin);
+        for (int i = 0; i < 6; ++i) {
+            seconds.push_back(camera.next());
+            seconds.back().stretch.isKey = i == 0;
+        }
+    }
+    recordFile(disk, 0, {seconds.begin(), seconds.begin() + 4});
+    recordFile(disk, 1, {seconds.begin() + 4, seconds.end()});
+    for (const auto& [time, first] : {std::pair{4, 0}, {5, 0}, {6, 6}, {30, 6}, {60, 6}}) {
+        RecordPlayback playback;
+        std::string played;
+        ASSERT_EQ(playback.open({disk}, Gate, {Noon + time}), 0);
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_TRUE(played == packetsOf({seconds.begin() + first, seconds.end()})) << time;
+    }
+}
+
 TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
     if (!quenor::isInNamespace("mkdir $TMPDIR/disk $TMPDIR/copy\nmount -t tmpfs none $TMPDIR/disk\n")) return;
     const std::string top = std::filesystem::temp_directory_path(), root = top + "/disk";
