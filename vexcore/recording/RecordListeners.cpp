@@ -47,20 +47,27 @@ void RecordListeners::setStateListener(IRecordStateListener* listener) {
     stateListener_.set(listener);
 }
 
-void RecordListeners::postAlarm(const AlarmInfoEx& alarm) { post(alarm); }
+void RecordListeners::postAlarm(const AlarmInfoEx& alarm) {
+    {
+        const std::lock_guard guard(mutex_);
+        add(alarm);
+    }
+    thread_.wake();
+}
 
 void RecordListeners::postState(const RecordInfo& source, int state) {
+    RecordState notice;
+    notice.setDeviceId(source.getDeviceId());
+    notice.setCameraId(source.getCameraId());
+    notice.setState(state);
     {
         const std::lock_guard guard(mutex_);
         if (!hasStateListener_) return;
         const auto [known, isNew] = states_.try_emplace({source.getDeviceId(), source.getCameraId()}, state);
         if (!isNew && std::exchange(known->second, state) == state) return;
+        add(notice);
     }
-    RecordState notice;
-    notice.setDeviceId(source.getDeviceId());
-    notice.setCameraId(source.getCameraId());
-    notice.setState(state);
-    post(notice);
+    thread_.wake();
 }
 
 void RecordListeners::onDiskAlarm(const DiskAlarm& disk) {
@@ -82,16 +89,12 @@ void RecordListeners::onSpeed(std::int64_t bytes) {
     postAlarm(alarm);
 }
 
-void RecordListeners::post(Notice notice) {
-    {
-        const std::lock_guard guard(mutex_);
-        if (notices_.size() == MostNotices) {
-            quenor::DebugPrinter::print(1, "A listener of the recorder holds up the others\n");
-            notices_.pop_front();
-        }
-        notices_.push_back(std::move(notice));
+void RecordListeners::add(Notice notice) {
+    if (notices_.size() == MostNotices) {
+        quenor::DebugPrinter::print(1, "A listener of the recorder holds up the others\n");
+        notices_.pop_front();
     }
-    thread_.wake();
+    notices_.push_back(std::move(notice));
 }
 
 bool RecordListeners::tellNext() {

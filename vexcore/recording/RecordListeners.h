@@ -47,7 +47,7 @@ public:
 private:
     using AlarmSlots = std::vector<std::shared_ptr<quenor::ListenerSlot<IAlarmListenerEx>>>;
     using Notice = std::variant<AlarmInfoEx, RecordState>;
-    void post(Notice notice);
+    void add(Notice notice);
     bool tellNext();
     std::int64_t work();
 

@@ -71,6 +71,7 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
 void StoringJob::setLost(bool isLost) {
     int written = CameraRecording::Written;
     if (!isLost) state_.compare_exchange_strong(written, CameraRecording::NothingYet);
+    const std::lock_guard guard(tellMutex_);
     isLost_ = isLost;
 }
 
@@ -227,6 +228,7 @@ void StoringJob::changeRecording(int next) {
 
 /// Of a camera that is lost, only that is told.
 void StoringJob::tellState(int state) const {
+    const std::lock_guard guard(tellMutex_);
     if (!isLost_) notices_.postState(source(), state);
 }
 

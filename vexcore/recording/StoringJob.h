@@ -86,6 +86,7 @@ private:
     std::atomic<std::int64_t> waitsSince_{0};  // for the disk, on the steady clock; 0 when it doesn't
     std::unique_ptr<FrameGroup> left_;         // what it was writing when another one went on
 
+    mutable std::mutex tellMutex_;  // so that nothing else is told of a camera that was just lost
     mutable std::mutex mutex_;
     RecordInfo source_;
     std::vector<std::string> notes_;

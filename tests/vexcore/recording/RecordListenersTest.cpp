@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <condition_variable>
+#include <thread>
 
 using namespace vexcore;
 using testing::ElementsAre;
@@ -73,6 +75,25 @@ TEST(RecordListeners, HearOfAStateWhenItChanges) {
     for (const int state : {0, 0, -8, -8, 0}) listeners.postState(one, state);
     listeners.postState(two, 0);
     EXPECT_THAT(listener.await(4), ElementsAre("gate 1 0", "gate 1 -8", "gate 1 0", "gate 2 0"));
+}
+
+/// Otherwise the last one that is told may not be the present one, which isn't told again.
+TEST(RecordListeners, HearOfStatesInTheirOrderWhoeverTellsThem) {
+    Listener listener;
+    RecordListeners listeners;
+    listeners.setStateListener(&listener);
+    const RecordInfo camera("gate", "10.0.0.5", 1);
+    const auto tell = [&](int state) {
+        for (int i = 0; i < 4000; ++i) listeners.postState(camera, state);
+    };
+    std::thread other(tell, 0);
+    tell(-8);
+    other.join();
+    listeners.postState(camera, 5);
+    ASSERT_TRUE(listeners.start());
+    std::vector<std::string> heard;
+    while (heard.empty() || heard.back() != "gate 1 5") heard = listener.await(heard.size() + 1);
+    EXPECT_EQ(std::adjacent_find(heard.begin(), heard.end()), heard.end());
 }
 
 TEST(RecordListeners, MayBeRemovedWithinTheirCalls) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
 #include <sstream>
 #include <thread>
 
@@ -14,6 +15,7 @@
 #include "vexcore/pictures/SnapshotDirectory.h"
 #include "vexcore/pictures/SnapshotSearch.h"
 #include "vexcore/playback/RecordSearch.h"
+#include "vexcore/recording/RecordedCamera.h"
 
 using namespace vexcore;
 using quenor::DiskFault;
@@ -557,4 +559,32 @@ TEST(RecordService, StartsAndStopsAThousandTimes) {
     EXPECT_THAT(disks.states(), Contains(0));
     disks.directories.stop();
     for (const char* disk : {"a", "b"}) EXPECT_EQ(runRecords("check", disks.folder / disk), "\n");
+}
+
+TEST(RecordedCamera, TellsLastThatItIsLost) {
+    /// Does something when it is told that a camera is recorded.
+    struct Told : TestDisks {
+        using TestDisks::TestDisks;
+        void postState(const RecordInfo& source, int state) override {
+            if (state == 0 && meanwhile) {
+                other = std::async(std::launch::async, std::exchange(meanwhile, nullptr));
+                other.wait_for(std::chrono::seconds(1));  // it may have to wait
+            }
+            TestDisks::postState(source, state);
+        }
+        std::function<void()> meanwhile;
+        std::future<void> other;
+    } disks({"a"});
+    disks.start();
+    {
+        RecordedCamera camera(disks.addCamera(1), disks.directories, *disks.threads, disks, 3 << 20);
+        disks.meanwhile = [&] { camera.setConnection(-5); };
+        camera.service().setReasons({ByPlan}, false);
+        TestPictures pictures(noonOfToday());
+        for (int i = 0; i < 60; ++i) camera.push(pictures.next());
+        disks.awaitState(0);
+        disks.awaitState(-5);
+        EXPECT_THAT(disks.states(), ElementsAre(0, -5));
+    }
+    disks.threads.reset();
 }
