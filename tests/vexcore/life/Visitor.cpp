@@ -108,7 +108,9 @@ void changePolicy(Camera& camera) {
 void changeSpace() {
     Drive& drive = drives->all[random(drives->count)];
     if (drive.isFull) return;
+    const int before = drive.files;
     drive.files = static_cast<int>(randomBetween(8, Drive::MostFiles));
+    if (drive.files < before) ledger->lastDisorder = machine->steady;  // only this disk's earliest may go
     drive.changed = machine->steady;
     ++ledger->settings;
     note(std::string(drive.root) + " may hold " + std::to_string(drive.files) + " files now");
