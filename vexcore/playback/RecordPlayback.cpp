@@ -274,8 +274,10 @@ int RecordPlayback::read(char* buffer, int length) {
         const bool isOver = time_.isCutAt(entry().endTime());
         // Behind the last file that was known, others may have begun since.
         const bool isNewest = !isOver && current_ + 1 == files_.size();
-        // Asked before, too: a recording that ends meanwhile writes down its last second.
-        const bool wasRecorded = !isOver && isStillRecorded();
+        // Asked before, too: a recording that ends meanwhile writes down its last second. Not where other days follow,
+        // whose indexes would all be read for that.
+        const auto& days = timeline_->days();
+        const bool wasRecorded = isNewest && days.upper_bound(day_) == days.end() && isStillRecorded();
         if (isNewest ? grow() : enterNext()) continue;
         if (!isOver && (wasRecorded || isStillRecorded())) return Result::NotReady;
         if (isOver || begun == DayIndex::countBegun()) return 0;

@@ -194,6 +194,48 @@ TEST(RecordPlayback, ShowsTheLastSecondOfARecordingThatJustEnds) {
     EXPECT_TRUE(played == recorder.recorded);
 }
 
+/// A camera may have years of them, on disks that are slow to answer.
+TEST(RecordPlayback, ReadsNoLaterDayBeforeItIsPlayed) {
+    class Counting : public LocalDisk {
+    public:
+        using LocalDisk::LocalDisk;
+        std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+            if (path.ends_with("index")) ++read[path.substr(0, path.rfind('/'))];
+            return LocalDisk::open(path, use);
+        }
+        std::map<std::string, int> read;
+    };
+    const TempFolder folder;
+    const auto disk = std::make_shared<Counting>(folder / "");
+    TestCamera camera(Noon);
+    Seconds all;
+    for (int day = 0; day < 4; ++day) {
+        camera.setTime(Noon + day * quenor::SecondsPerDay);
+        for (int file = 0; file < 3; ++file) {
+            const Seconds seconds{camera.next(), camera.next()};
+            recordFile(disk, file, seconds);
+            all.insert(all.end(), seconds.begin(), seconds.end());
+        }
+    }
+    const auto readsOf = [&](int day) {
+        return disk->read[folder / "record/" + sourceFolderName(Gate) + "/" + dayName(Noon + day * 86400)];
+    };
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open({disk}, Gate, {Noon}), 0);
+    disk->read.clear();
+    std::string played;
+    std::vector<char> piece(100'000);
+    while (played.size() < packetsOf({all.begin(), all.begin() + 8}).size()) {
+        const int count = playback.read(piece.data(), int(piece.size()));
+        ASSERT_GT(count, 0);
+        played.append(piece.data(), count);
+    }
+    EXPECT_GT(readsOf(1), 0);
+    EXPECT_EQ(readsOf(2) + readsOf(3), 0);
+    EXPECT_EQ(playToEnd(playback, &played), 0);
+    EXPECT_EQ(played.size(), packetsOf(all).size());
+}
+
 TEST(RecordPlayback, FollowsTheRecordingWhenItsDiskIsPulledOut) {
     const TempFolder folder;
     for (const char* name : {"a", "b"}) std::filesystem::create_directories(folder / name);
