@@ -26,10 +26,12 @@ public:
         files_ = strays_;
         const DayIndex::Health health = index_->health();
         if (health == DayIndex::Health::Unknown) return false;
-        if (health == DayIndex::Health::Damaged) {
-            IndexReadingLog.write(index_->path(), "is damaged as a whole");
-            index_->clearDamaged();
+        isDamaged_ = health == DayIndex::Health::Damaged;
+        if (isDamaged_) IndexReadingLog.write(index_->path(), "is damaged as a whole");
+        for (const IndexKind kind : {IndexKind::Backup, IndexKind::Repaired}) {
+            if (const auto others = DayIndex::of(disk_, day_, kind)->read()) forgetStrays(*others);
         }
+        if (isDamaged_ && strays_.empty()) index_->clearDamaged();
         if (health != DayIndex::Health::Good && strays_.empty()) return true;
 
         const Entries before = read();
@@ -37,9 +39,6 @@ public:
         Entries known = read();  // as who recorded it may have written down its end meanwhile
         if (known->size() != before->size()) return false;
         forgetStrays(*known);
-        for (const IndexKind kind : {IndexKind::Backup, IndexKind::Repaired}) {
-            if (const auto others = DayIndex::of(disk_, day_, kind)->read()) forgetStrays(*others);
-        }
         if (std::any_of(strays_.begin(), strays_.end(), [this](const auto& name) { return isInUse(name); }))
             return true;
 
@@ -150,7 +149,9 @@ private:
                                       : addFromStream(fresh, entry.head, wasLocked_ || entry.isLocked());
             if (!done) return false;
         }
-        const bool done = addMissing(INT64_MAX) && index_->create() && index_->replaceBy(*fresh, known);
+        // Until now, a damaged one shows that the day has to be repaired, should this be cut short.
+        const bool done = addMissing(INT64_MAX) && (!isDamaged_ || index_->clearDamaged()) && index_->create() &&
+                          index_->replaceBy(*fresh, known);
         disk_->remove(fresh->path());
         return done;
     }
@@ -190,6 +191,7 @@ private:
     std::set<std::string> files_;
     std::set<std::string> strays_;  // those that stand in no index
     std::unique_ptr<DiskFile> last_;
+    bool isDamaged_ = false;
     bool wasLocked_ = false;
     bool lastIsWhole_ = false;
 };

@@ -138,6 +138,25 @@ TEST_F(IndexedDirectoryTest, LosesNothingThatBeginsWhileADamagedIndexIsReplaced)
     }
 }
 
+/// To read what a day's files tell takes minutes, and nobody looks at a day again whose index is sound.
+TEST_F(IndexedDirectoryTest, IsFoundDamagedUntilItTellsOfItsFilesAgain) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    record(writer, 5);
+    ASSERT_TRUE(writer.close());
+    std::ofstream(place(Noon).day.index(), std::ios::in) << std::string(1000, 'x');
+    const auto repair = [&] {
+        return repairDay(disk_, place(Noon).day, [](const std::string&) { ADD_FAILURE() << "it holds pictures"; });
+    };
+    auto player = disk_->open(writer.place().path(), FileUse::Play);
+    repair();
+    EXPECT_EQ(index()->health(), DayIndex::Health::Damaged);
+    player = nullptr;
+    EXPECT_TRUE(repair());
+    EXPECT_EQ(told(), (std::vector{0, 1, 2, 3, 4}));
+    EXPECT_TRUE(disk_->remove(index()->path() + ".damaged"));
+}
+
 TEST_F(IndexedDirectoryTest, IsMadeOnceWhenTwoProgramsNeedIt) {
     const RecordDay day = place(Noon).day;
     ASSERT_TRUE(disk_->makeFolder(day.folder()));
