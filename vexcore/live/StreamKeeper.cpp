@@ -1,5 +1,7 @@
 #include "vexcore/live/StreamKeeper.h"
 
+#include <algorithm>
+
 #include "base/thread/WithinMemory.h"
 #include "vexcore/Results.h"
 
@@ -9,7 +11,7 @@ int StreamKeeper::start(const std::string& name) {
     const auto self = shared_from_this();
     const auto prepare = [this] {
         stops_ = false;
-        waker_.reset();
+        end_.reset();
         reconnector_.begin();
         allow(true);
     };
@@ -18,7 +20,8 @@ int StreamKeeper::start(const std::string& name) {
 
 void StreamKeeper::halt() {
     stops_ = true;
-    waker_.wake();
+    end_.wake();
+    change_.wake();
     reconnector_.end();  // first, so that the stream's goodbye is the last one
     allow(false);
 }
@@ -26,6 +29,7 @@ void StreamKeeper::halt() {
 void StreamKeeper::run() {
     begin();
     while (!stops_) {
+        change_.reset();
         int result = quenor::withinMemory("a camera's connection", [this] { return connect(); });
         const bool isConnected = result == 0;
         while (!stops_ && (result == 0 || (isConnected && result == Result::NothingReceived))) {
@@ -34,7 +38,9 @@ void StreamKeeper::run() {
         disconnect();
         const std::int64_t pause = stops_ ? never : pauseAfter(isConnected, result);
         if (pause == never) break;
-        waker_.sleep(isConnected ? pause : reconnector_.pauseAfter(result, pause));
+        const std::int64_t whole = isConnected ? pause : reconnector_.pauseAfter(result, pause);
+        end_.sleep(std::min(pause, whole));
+        if (whole > pause) change_.sleep(whole - pause);
     }
     reconnector_.end();
 }

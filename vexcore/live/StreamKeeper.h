@@ -24,8 +24,8 @@ public:
     int start(const std::string& name);
     void stop() { worker_.stop(); }
     bool isRunning() const { return worker_.isRunning(); }
-    /// What it connects to is another now, of which no former refusal says anything: it doesn't pause before.
-    void tryAnew() { waker_.wake(); }
+    /// What it connects to is another now, of which no former refusal says anything: it pauses no longer than usual.
+    void tryAnew() { change_.wake(); }
 
     /// By which the device calls itself; empty when it's the one that we know.
     std::string getOtherDeviceId() const { return reconnector_.getOtherId(); }
@@ -61,7 +61,7 @@ private:
     void halt();
 
     std::atomic<bool> stops_{true};
-    quenor::ThreadWaker waker_;
+    quenor::ThreadWaker end_, change_;
     Reconnector reconnector_;
     Worker worker_;
 };

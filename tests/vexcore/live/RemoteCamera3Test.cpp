@@ -171,7 +171,7 @@ TEST_F(PushedCamera, ShowsTheStreamThatWasChosenWhileItConnected) {
 }
 
 /// Otherwise a refusal is good for a minute.
-TEST_F(PushedCamera, ConnectsAtOnceWhenItsListenerPutsRightWhatWasRefused) {
+TEST_F(PushedCamera, ConnectsSoonWhenItsListenerPutsRightWhatWasRefused) {
     DeviceInfoEx account = device_.account();
     account.setPassword("old");
     camera_->setDeviceInfo(account);
@@ -190,6 +190,20 @@ TEST_F(PushedCamera, ConnectsAtOnceWhenItsListenerPutsRightWhatWasRefused) {
     ASSERT_EQ(camera_->open(), 0);
     EXPECT_TRUE(comesTrue([&] { return messages.await(1).back() == 0; }));
     EXPECT_EQ(messages.await(3), (std::vector<int>{-508, -16, 0}));
+    camera_->close();
+}
+
+/// Neither the device nor the network is to be kept busy by that.
+TEST_F(PushedCamera, PausesThoughItsListenerChoosesAnotherStreamEachTime) {
+    camera_->setAutoConnectFlag(true);
+    device_.tell("221 result=-16");
+    MessageLog messages;
+    messages.react = [&, stream = 1]() mutable { camera_->setDefaultStreamId(stream = 3 - stream); };
+    camera_->setMessageListener(&messages);
+    const std::int64_t begin = quenor::Clock::steady();
+    ASSERT_EQ(camera_->open(), 0);
+    EXPECT_EQ(messages.await(3).back(), -16);
+    EXPECT_GT(quenor::Clock::steady() - begin, 1'900'000);
     camera_->close();
 }
 
