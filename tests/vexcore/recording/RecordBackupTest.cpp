@@ -63,6 +63,8 @@ protected:
         return !days.empty();
     }
 
+    /// Applications search backup disks first.
+    Disks asSearched() const { return {recorder_->disks[1], recorder_->disks[0]}; }
     /// As its thread does, which tries again when something has changed meanwhile.
     static void copyAll(RecordBackup& backup, const std::function<bool()>& goesOn) {
         int result = 0;
@@ -82,7 +84,7 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     RecordBackup backup(recorder_->directories, Gate);
     int pieces = 0;
     EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), Result::RecordNotReady);
-    EXPECT_TRUE(play(recorder_->disks, Gate, {Noon}) == recorder_->recorded) << "each picture once";
+    EXPECT_TRUE(play(asSearched(), Gate, {Noon}) == recorder_->recorded) << "each picture once";
 
     int result = 0, files = 0;
     while (result == 0) result = backup.copyNext([&] { return ++pieces > 0; }), ++files;
@@ -104,7 +106,7 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
 TEST_F(RecordBackupTest, IsPlayedAsAWholeMeanwhile) {
     RecordBackup backup(recorder_->directories, Gate);
     RecordPlayback playback;
-    ASSERT_EQ(playback.open(recorder_->disks, Gate, {Noon}), 0);
+    ASSERT_EQ(playback.open(asSearched(), Gate, {Noon}), 0);
     std::string played;
     std::vector<char> piece(20'000);
     for (int count, turn = 0; (count = playback.read(piece.data(), static_cast<int>(piece.size()))) > 0; ++turn) {
@@ -183,7 +185,7 @@ TEST_F(RecordBackupTest, KeepsWhatIsLockedOnTheWay) {
     RecordBackup backup(recorder_->directories, Gate);
     int pieces = 0;
     const auto lock = [&](int second) {
-        EXPECT_EQ(setRecordsLocked(recorder_->disks, Gate, {Noon + second, Noon + second}, true), 0);
+        EXPECT_EQ(setRecordsLocked(asSearched(), Gate, {Noon + second, Noon + second}, true), 0);
     };
     copyAll(backup, [&] {
         if (++pieces == 3) lock(6);
@@ -250,7 +252,7 @@ TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
     EXPECT_EQ(services.stopBackup(Gate), -1);
     EXPECT_EQ(services.startBackup(Gate), 0);
     services.stop();
-    EXPECT_TRUE(play(recorder_->disks, Gate, {Noon}).size() >= recorder_->recorded.size());
+    EXPECT_TRUE(play(asSearched(), Gate, {Noon}).size() >= recorder_->recorded.size());
 }
 
 namespace {
