@@ -84,20 +84,18 @@ std::int64_t RecordBackup::arrivedUntil(const TimelineFile& file) const {
 }
 
 /// Somebody may have locked it while it was copied.
-int RecordBackup::lockArrived(const TimelineFile& file, std::int64_t until) const {
+bool RecordBackup::lockArrived(const TimelineFile& file, std::int64_t until) const {
     const std::int64_t begin = file.entry->head.beginTime;
     const auto& items = file.entry->items;
     const auto isLocked = [&](const IndexItem& item) { return item.isLocked && begin + item.time < until; };
-    int result = 0;
-    for (auto next = items.begin(); result == 0;) {
+    for (auto next = items.begin();;) {
         const auto first = std::find_if(next, items.end(), isLocked);
         next = std::find_if_not(first, items.end(), isLocked);
-        if (first == next) return 0;
+        if (first == next) return true;
         const IndexItem& last = *std::prev(next);
-        const std::int64_t end = begin + last.time + std::max(last.duration - 1, 0);
-        result = setRecordsLocked(disks(false), *parseSourceFolder(file.day.source), {begin + first->time, end}, true);
+        const TimeSpan time{begin + first->time, begin + last.time + std::max(last.duration - 1, 0)};
+        if (setRecordsLocked(disks(false), *parseSourceFolder(file.day.source), time, true) != 0) return false;
     }
-    return result;
 }
 
 int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
@@ -125,7 +123,10 @@ int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& go
     }
     const std::int64_t begin = file.entry->head.beginTime;
     const std::int64_t arrived = arrivedUntil(file);
-    if (const int locked = lockArrived(file, arrived); locked != 0) return locked;
+    if (!lockArrived(file, arrived)) {
+        ++failures_[file.path()];
+        return Result::RecordLockFailed;
+    }
     std::unique_ptr<RecordWriter> writer;
     std::vector<std::uint8_t> packets;
     for (const IndexItem& item : file.entry->items) {

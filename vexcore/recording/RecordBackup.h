@@ -25,12 +25,12 @@ private:
     int copy(const TimelineFile& file, const std::function<bool()>& goesOn);
     Disks disks(bool forBackups) const;
     std::int64_t arrivedUntil(const TimelineFile& file) const;
-    int lockArrived(const TimelineFile& file, std::int64_t until) const;
+    bool lockArrived(const TimelineFile& file, std::int64_t until) const;
     int startFile(const TimelineFile& file, const IndexItem& item, std::unique_ptr<RecordWriter>& writer) const;
 
     RecordDirectories& directories_;
     const RecordSource source_;
-    std::map<std::string, int> failures_;  // to read a file, by its path
+    std::map<std::string, int> failures_;  // to read a file or lock its copies, by its path
 };
 
 }  // namespace vexcore

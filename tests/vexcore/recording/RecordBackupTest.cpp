@@ -205,6 +205,23 @@ TEST_F(RecordBackupTest, KeepsWhatIsLockedOnTheWay) {
     EXPECT_THAT(locked, ElementsAre(6, 13));
 }
 
+TEST_F(RecordBackupTest, PassesOverAFileWhoseCopiesCannotBeLocked) {
+    ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, {Noon + 3, Noon + 4}, true), 0);
+    int pieces = 0;
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate).copyNext([&] { return ++pieces < 5; }),
+              Result::RecordNotReady);
+    const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
+    const std::string unreadable = day.index(IndexKind::Repaired);
+    std::filesystem::create_directory(unreadable);
+    RecordBackup backup(recorder_->directories, Gate);
+    copyAll(backup, [] { return true; });
+    const auto left = DayIndex::of(recorder_->disks[1], {recorder_->disks[1]->root(), day.source, day.day})->read();
+    EXPECT_TRUE(left && left->size() == 1) << "all others are home";
+    std::filesystem::remove(unreadable);
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate).copyNext([] { return true; }), 0);
+    EXPECT_FALSE(hasRecords(1));
+}
+
 TEST_F(RecordBackupTest, PassesOverAFileThatHasVanished) {
     const RecordDay day{recorder_->disks[1]->root(), sourceFolderName(Gate), dayName(Noon)};
     const auto entries = DayIndex::of(recorder_->disks[1], day)->read();
