@@ -187,7 +187,7 @@ bool IndexedDirectory::repair(const RecordDay& day) {
 
 /// Whether the camera's last file takes what comes next. Then nobody else can go on with it.
 bool IndexedDirectory::goOn(const RecordRequest& request, RecordPlace& place) {
-    const std::int64_t end = lastEnd(request);  // what came home from a backup disk may be newer
+    const std::int64_t end = endOf(place.day, IndexKind::Backup);  // what came home from a backup disk may be newer
     // Who recorded it last may just be writing down its end, and then closes it.
     DayIndex::of(disk_, place.day)->useLast([&](const IndexEntry& last) {
         const bool fits = last.head.version == 3 && last.head.stream == request.stream && !last.isBroken &&
@@ -257,14 +257,14 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     return 0;
 }
 
+std::int64_t IndexedDirectory::endOf(const RecordDay& day, IndexKind kind) {
+    const auto entries = DayIndex::of(disk_, day, kind)->read();
+    return entries == nullptr || entries->empty() ? 0 : entries->back().endTime();
+}
+
 std::int64_t IndexedDirectory::lastEnd(const RecordRequest& request) {
     const RecordDay day{disk_->root(), sourceFolderName(request.source), dayName(request.time)};
-    std::int64_t end = 0;
-    for (const IndexKind kind : {IndexKind::Main, IndexKind::Backup}) {
-        const auto entries = DayIndex::of(disk_, day, kind)->read();
-        if (entries != nullptr && !entries->empty()) end = std::max(end, entries->back().endTime());
-    }
-    return end;
+    return std::max(endOf(day, IndexKind::Main), endOf(day, IndexKind::Backup));
 }
 
 void IndexedDirectory::takeBack(const RecordPlace& place) {

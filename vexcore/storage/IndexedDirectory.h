@@ -51,6 +51,7 @@ private:
     bool removeFile(const OldRecord& record);
     void removeIfEmpty(const RecordDay& day);
     bool repair(const RecordDay& day);
+    std::int64_t endOf(const RecordDay& day, IndexKind kind);
     bool goOn(const RecordRequest& request, RecordPlace& place);
 
     const std::int64_t fileSize_;
