@@ -131,8 +131,8 @@ void RemoteObject::close(const std::string& lastCommand) {
     {
         const std::lock_guard guard(state.mutex);
         isOpening = state.isOpening;
-        state.isCancelled = true;
-        if (isOpening || state.session) connection = state.connection;
+        const bool wasCancelled = state.isCancelled.exchange(true);  // then it may have borrowed another one since
+        if (isOpening ? !wasCancelled : state.session != nullptr) connection = state.connection;
         if (!isOpening) {
             state.connection = nullptr;
             state.opened.reset();

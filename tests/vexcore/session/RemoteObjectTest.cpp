@@ -73,7 +73,7 @@ TEST_F(RemoteObjects, LeaveABorrowedConnectionAloneWhenTheyStopOpeningTheirOwn) 
         std::thread opening([&] { EXPECT_EQ(other.open(), -503); });
         slow.awaitHeard("2", 1);
         if (borrowsAgain) {
-            other.setTransfer(owner);
+            for (int i = 0; i < 3; ++i) other.setTransfer(owner);  // which closes it each time
         } else {
             other.close();
         }
