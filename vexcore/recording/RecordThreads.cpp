@@ -83,4 +83,9 @@ void RecordThreads::add(const std::shared_ptr<RecordJob>& job) {
     threads_.emplace_back().add(job, camerasPerThread_);
 }
 
+void RecordThreads::takeAll(RecordThreads& others) {
+    const std::scoped_lock guard(mutex_, others.mutex_);
+    threads_.splice(threads_.end(), others.threads_);
+}
+
 }  // namespace vexcore

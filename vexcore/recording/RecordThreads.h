@@ -41,6 +41,8 @@ public:
 
     /// Keeps the job until it is done.
     void add(const std::shared_ptr<RecordJob>& job);
+    /// Takes over all threads of others, to end them. These others can still be given jobs.
+    void takeAll(RecordThreads& others);
 
 private:
     class Thread;

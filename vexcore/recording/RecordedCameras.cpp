@@ -51,7 +51,7 @@ std::shared_ptr<RecordedCamera> RecordedCameras::findOrAdd(const RecordInfo& inf
         if (isSameCamera(camera->info(), info)) return camera;
     }
     return cameras_.emplace_back(
-        std::make_shared<RecordedCamera>(info, directories, *threads_, listeners, frameQueueMemorySize(mostCameras)));
+        std::make_shared<RecordedCamera>(info, directories, threads_, listeners, frameQueueMemorySize(mostCameras)));
 }
 
 void RecordedCameras::remove(const std::shared_ptr<RecordedCamera>& camera) {
@@ -61,11 +61,11 @@ void RecordedCameras::remove(const std::shared_ptr<RecordedCamera>& camera) {
 
 void RecordedCameras::finish() {
     Cameras closed;
-    auto ending = std::make_unique<RecordThreads>();
+    RecordThreads ending;  // a frame on its way may still need one, as its disk hangs, and gets another
     {
         const std::lock_guard guard(mutex_);
         closed.swap(cameras_);
-        ending.swap(threads_);
+        ending.takeAll(threads_);
     }
     for (const auto& camera : closed) {
         directories.closePolicy(sourceOf(camera->info()));

@@ -56,7 +56,7 @@ private:
     std::int64_t measure(const Cameras& present);
 
     mutable std::mutex mutex_;  // for moments
-    std::unique_ptr<RecordThreads> threads_ = std::make_unique<RecordThreads>();
+    RecordThreads threads_;
     Cameras cameras_;
     std::int64_t lastMeasure_ = 0;  // for the clock's thread alone
 

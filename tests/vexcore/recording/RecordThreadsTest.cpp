@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <condition_variable>
 #include <set>
 #include <thread>
@@ -32,7 +33,7 @@ class TestJob : public RecordJob {
 public:
     TestJob(Calls& calls, int number, std::int64_t pause = 0) : calls_(calls), number_(number), pause_(pause) {}
 
-private:
+protected:
     std::int64_t work(bool isLast) override {
         const std::lock_guard guard(calls_.mutex);
         calls_.jobs.push_back(number_);
@@ -42,6 +43,7 @@ private:
         return pause_ == 0 ? NotBeforeWoken : pause_ < 0 ? Done : quenor::Clock::steady() + pause_;
     }
 
+private:
     Calls& calls_;
     const int number_;
     const std::int64_t pause_;
@@ -65,6 +67,30 @@ TEST(RecordThreads, GiveEachThreadSoManyCameras) {
         EXPECT_EQ(calls.jobs.back(), 3);
     }
     EXPECT_EQ(calls.lastCalls, 5);
+}
+
+TEST(RecordThreads, TakeJobsWhileTheFormerOnesEnd) {
+    Calls calls;
+    RecordThreads threads;
+    {
+        struct LastJob : TestJob {
+            LastJob(Calls& all, RecordThreads& others) : TestJob(all, 1), calls(all), threads(others) {}
+            std::int64_t work(bool isLast) override {
+                if (isLast) threads.add(std::make_shared<TestJob>(calls, 2));
+                return TestJob::work(isLast);
+            }
+            Calls& calls;
+            RecordThreads& threads;
+        };
+        threads.add(std::make_shared<LastJob>(calls, threads));
+        RecordThreads ending;
+        ending.takeAll(threads);
+    }
+    await("the later one", [&] {
+        const std::lock_guard guard(calls.mutex);
+        return std::find(calls.jobs.begin(), calls.jobs.end(), 2) != calls.jobs.end();
+    });
+    EXPECT_EQ(calls.lastCalls, 1);
 }
 
 TEST(RecordThreads, CallWhenItIsTimeAndForgetWhatIsDone) {
