@@ -45,15 +45,16 @@ struct Remembered {
 bool ClockWatch::look(Disk& disk, const std::string& folder) {
     const std::int64_t before = last_;
     if (!isDue()) return false;
-    const std::int64_t now = quenor::Clock::localWall() / Second;
+    const std::int64_t wall = quenor::Clock::localWall(), now = wall / Second;
     const std::string path = folder + "/clock";
     Remembered old;
-    if (!old.read(disk, path)) return false;
+    if (!old.read(disk, path)) return false;  // somebody may have set the clock, and that still has to be judged
     if (before != 0) old.run += (last_ - before) / Second;
     const bool isAhead = old.time > 0 && now > old.time + old.run + SecondsPerDay && old.run < SecondsPerDay;
     const Remembered next = isAhead ? old : Remembered{now, 0};
     next.write(disk, path);
     isTrusted_ = !isAhead;
+    ahead_ = wall - last_;
     return !std::exchange(wasAhead_, isAhead) && isAhead;
 }
 
@@ -61,7 +62,6 @@ bool ClockWatch::isDue() {
     const std::int64_t now = quenor::Clock::steady();
     if (last_ != 0 && now < last_ + Minute && !isSet()) return false;
     last_ = now;
-    ahead_ = quenor::Clock::localWall() - now;
     return true;
 }
 

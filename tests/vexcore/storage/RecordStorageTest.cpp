@@ -501,6 +501,12 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     clock.setWall(right + 40 * 24 * hour);
     directory->deleteOutdated(quenor::Clock::localWall() / 1'000'000);
     EXPECT_EQ(segmentsOf(recorder->disks).size(), 1) << "nobody has looked at the clock since";
+    const std::string remembered = folder_ / "a/record/clock", aside = folder_ / "clock";
+    std::filesystem::rename(remembered, aside);
+    std::filesystem::create_directory(remembered);
+    EXPECT_EQ(deleteOld(), 1) << "what time the disk remembers can't be read now";
+    std::filesystem::remove(remembered);
+    std::filesystem::rename(aside, remembered);
     EXPECT_EQ(deleteOld(), 1);  // at once, however recently somebody looked at the clock
     EXPECT_EQ(recorder->clockJumps, 1);
     clock.setWall(right + hour / 2);
