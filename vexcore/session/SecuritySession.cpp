@@ -148,12 +148,13 @@ int SecuritySession::useNewLogin(const User& user, const Login& refused, const s
     }
     isOnTrial_ = false;
     changed_.notify_all();
-    if (fresh.sessionId == refused.sessionId || getLogin() != fresh) return result;
-    if (result == 0 && !isFormerGood) return result;  // the device may have restarted, and given it to somebody else
+    if (getLogin() != fresh) return result;
     // One is enough. If the new one was no help, that's the former, with which streams may have begun; unless the last
     // holder has left meanwhile, and the new one is given back already.
     const bool isFormerKept = result != 0 && isFormerGood && state_ != State::gone;
     if (isFormerKept) login_ = refused;
+    // The device has one for each account, or may have restarted and given the former to somebody else.
+    if (fresh.sessionId == refused.sessionId || (result == 0 && !isFormerGood)) return result;
     const std::uint16_t unneeded = (isFormerKept ? fresh : refused).sessionId;
     lock.unlock();
     const auto giveBack = [self = shared_from_this(), unneeded] {

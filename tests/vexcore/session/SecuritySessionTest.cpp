@@ -53,6 +53,21 @@ TEST(KeptLogin, NeedsNoSecondOne) {
     }
 }
 
+/// Or whoever closes a stream that began with it couldn't say so any more.
+TEST(KeptLogin, StaysTheSameWhereADeviceHasOneForEachAccount) {
+    const OlderDevice device;
+    Asker asker(device.account());
+    ASSERT_EQ(asker.open(), 0);
+    const auto session = SecuritySessionManager::getInstance()->join(device.account());
+    const SecuritySession::Login login = session->getLogin();
+    device.tell("2 session=" + std::to_string(login.sessionId));
+    device.tell("401/80 result=-512");
+    EXPECT_EQ(asker.ask(), -512);
+    EXPECT_EQ(device.heard("2"), 2);
+    EXPECT_TRUE(session->getLogin() == login);
+    SecuritySessionManager::getInstance()->release(session);
+}
+
 TEST(KeptLogin, IsNotTakenForSomebodyElses) {
     const OlderDevice device;
     Asker first(device.account()), second(testAccount(device.port(), "OTHER"));
