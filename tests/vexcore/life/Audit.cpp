@@ -147,7 +147,8 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
             if (first == all.begin() || first->number != std::prev(first)->number + 1) return;
         }
     }
-    if (first == all.end() || timeOf(*first) > end) return;
+    // What begins behind a gap has to begin before the end.
+    if (first == all.end() || timeOf(*first) + (gap > SmallestGap ? 1 : 0) > end) return;
     const bool mayBeNext = nextKey != all.end() && timeOf(*nextKey) <= begin + unsure;  // in another file
     if (part.empty() && (end <= begin + unsure || (mayBeNext && timeOf(*nextKey) >= end))) return;
     if (part.empty()) fail("nothing comes" + asked + ": " + std::to_string(result));
