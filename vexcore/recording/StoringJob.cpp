@@ -151,6 +151,7 @@ std::int64_t StoringJob::work(bool isLast) {
             const bool isHopeless =
                 isLast || isTooLate || (next.hasEnded && quenor::Clock::steady() - failingSince_ > LastTries);
             if (!isHopeless) return nextTry_;
+            if (isTooLate) nextTry_ = 0;  // nobody was asked, and what has begun since has waited long enough
         }
         if (next.group->block.isVideo) lacksPictures_ = result != 0;
         queue_->pop(number_);

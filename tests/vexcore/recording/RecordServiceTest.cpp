@@ -281,6 +281,31 @@ TEST(RecordService, TellsOnceThatADiskIsFull) {
     EXPECT_STREQ(disks.firstAlarm().getDescription(), "-756 clear space failed");
 }
 
+/// Of a camera that sends little, minutes may wait in vain by then.
+TEST(RecordService, RecordsAtOnceWhatComesAfterARecordingThatFoundNoRoom) {
+    quenor::ClockShift clock;
+    TestDisks disks({"a"}, 1 << 20, 1);
+    disks.start();
+    Camera first(disks, 1), second(disks, 2, 0, 500);
+    for (const Camera* camera : {&first, &second}) disks.directories.setPolicy({sourceOf(camera->source), 0, false, 7});
+    first.service->setReasons({ByPlan}, false);
+    first.send(75);
+    disks.awaitState(0);
+    second.service->setReasons({ByPlan}, false);
+    EXPECT_EQ(second.send(1000), 0);
+    disks.awaitDiskAlarm(RecorderAlarm::DiskFull);
+    second.service->setReasons({}, false);
+    second.service->setReasons({Movement}, false);
+    const auto directory = disks.directories.directories().front();
+    DirectorySettings settings = directory->settings();
+    settings.usableSpace *= 3;
+    directory->change(settings);
+    directory->turn(nullptr);
+    second.send(50);
+    clock.advance(1'000'000);
+    await("the next recording", [&] { return second.service->getState() == 0; });
+}
+
 TEST(RecordService, KeepsADiskThatMadeAllCamerasWaitOnce) {
     quenor::ClockShift clock;
     TestDisks disks({"a"});
