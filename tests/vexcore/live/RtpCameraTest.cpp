@@ -218,6 +218,7 @@ TEST_F(OneCameraByRtp, IsMissedWhenSomebodyElseHasLoggedInSinceTheRestart) {
     device_.tell("restart");
     EXPECT_EQ(other.ask(), 0);
     AVFrameData frame;
+    frame.alloc(1 << 20);
     EXPECT_EQ(readUntilLost([&] { return camera_.read(frame); }), -212);
 }
 
