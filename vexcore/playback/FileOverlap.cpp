@@ -84,10 +84,7 @@ std::optional<FileOverlap> findOverlap(const TimelineFile& earlier, const Timeli
 }
 
 bool isRepeated(const TimelineFile& earlier, const TimelineFile& later) {
-    const auto endOf = [](const TimelineFile& file) {
-        return file.order + file.entry->endTime() - file.entry->head.beginTime;
-    };
-    if (endOf(later) > endOf(earlier)) return false;  // as nearly always
+    if (later.endOrder() > earlier.endOrder()) return false;  // as nearly always
     const auto overlap = findOverlap(earlier, later);
     return overlap && overlap->end == later.entry->dataSize();
 }

@@ -109,6 +109,20 @@ void leaveOutCopies(std::vector<TimelineFile>& files) {
     files.swap(others);
 }
 
+using Files = std::vector<TimelineFile>;
+
+/// The file without which nothing of `file` can be decoded at that time, or that one itself. A slow disk may hold the
+/// begin of the file before once more, and this copy stands in between.
+Files::iterator findNeeded(Files& files, const Files::iterator file, std::int64_t time) {
+    for (auto before = file; before != files.begin();) {
+        const auto next = before--;
+        const bool isInside = next->order >= before->order && next->endOrder() <= before->endOrder();
+        if (next != file && !isInside) return file;
+        if (file->needs(*before, time)) return before;
+    }
+    return file;
+}
+
 }  // namespace
 
 bool TimelineFile::hasGapAt(std::int64_t time) const {
@@ -122,11 +136,11 @@ bool TimelineFile::hasGapAt(std::int64_t time) const {
 }
 
 bool TimelineFile::needs(const TimelineFile& previous, std::int64_t time) const {
-    const std::int64_t begin = entry->head.beginTime, end = previous.entry->endTime() - previous.entry->head.beginTime;
+    const std::int64_t begin = entry->head.beginTime;
     const bool hasKey = std::any_of(entry->items.begin(), entry->items.end(), [&](const IndexItem& item) {
         return item.isKey && (item.time == 0 || begin + item.time <= time);
     });
-    return !hasKey && !hasGapAt(time) && order <= previous.order + end + SmallestGap;
+    return !hasKey && !hasGapAt(time) && order <= previous.endOrder() + SmallestGap;
 }
 
 /// They hold the same parts, one behind the other.
@@ -244,8 +258,11 @@ std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const 
         previous.push_back(std::move(file));
         if (!isWanted) continue;
         auto first = std::prev(previous.end());
-        for (; files.empty() && first != previous.begin() && first->needs(*std::prev(first), time_.begin); --first)
-            first->goesOn = true;
+        for (auto needed = first; files.empty(); first = needed) {
+            needed = findNeeded(previous, first, time_.begin);
+            if (needed == first) break;
+            std::for_each(needed + 1, first + 1, [](TimelineFile& each) { each.goesOn = true; });
+        }
         files.insert(files.end(), first, previous.end());
         previous.clear();
     }

@@ -27,6 +27,8 @@ struct TimelineFile {
     std::int64_t order = 0;  // when it began, without the jumps that a clock makes in spring and autumn
 
     std::string path() const { return day.file(entry->head.fileName); }
+    /// When it ended, without such jumps.
+    std::int64_t endOrder() const { return order + entry->endTime() - entry->head.beginTime; }
     /// Whether it is the same recording, maybe as another disk holds it.
     bool isSameAs(const TimelineFile& other) const {
         return entry->head.fileName == other.entry->head.fileName &&

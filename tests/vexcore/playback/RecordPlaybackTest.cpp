@@ -498,6 +498,26 @@ TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
     }
 }
 
+/// A slow disk got the first seconds of each file before its camera went to another one.
+TEST(RecordPlayback, BeginsWithAKeyPictureBeforeWhatASlowDiskHoldsOnceMore) {
+    const TempFolder folder;
+    std::vector<std::shared_ptr<Disk>> disks;
+    for (const char* name : {"fast", "slow"}) {
+        std::filesystem::create_directories(folder / name);
+        disks.push_back(std::make_shared<LocalDisk>(folder / name));
+    }
+    const Seconds seconds = recordRareKeys(disks[0]);
+    recordFile(disks[1], 2, {seconds.begin(), seconds.begin() + 1});
+    recordFile(disks[1], 3, {seconds.begin() + 6, seconds.begin() + 7});
+    for (const int time : {6, 7}) {
+        RecordPlayback playback;
+        std::string played;
+        ASSERT_EQ(playback.open(disks, Gate, {Noon + time}), 0);
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_TRUE(played == packetsOf(seconds)) << time;
+    }
+}
+
 TEST(RecordPlayback, ShowsWhatIsLockedFromItsBeginOn) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
