@@ -90,6 +90,10 @@ private:
         drive.nextChange = machine->steady + randomBetween(10, 7200) * Second;
         if (isFirst) return;
         ledger->excuse(30 * Second, Minute);
+        // The index tells the last seconds of a camera when the next ones come, or after a minute.
+        for (Camera& camera : *ledger) {
+            if (camera.awayUntil > machine->steady) camera.excuse(75 * Second, Minute);
+        }
         if (drive.trouble != Drive::None) {
             endTrouble(drive);
         } else {
