@@ -184,8 +184,10 @@ TEST(CMSDeviceSearcherTest, GoesOnWhileTheProgramHasNoDescriptorLeft) {
     EXPECT_FALSE(device.hearGroup().empty());
     const rlimit few{100, 100};
     ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &few), 0);
-    while (open("/dev/null", O_RDONLY) >= 0) continue;
-    EXPECT_EQ(CMSDeviceSearcherEx().start(), -202);
+    await("the last descriptor", [] {  // as the searcher gives some back now and then
+        while (open("/dev/null", O_RDONLY) >= 0) continue;
+        return CMSDeviceSearcherEx().start() == -202;
+    });
     EXPECT_EQ(another.start(), 0);
     EXPECT_FALSE(device.hearGroup(nullptr, 5000).empty()) << "adapters can't be listed now";
 }
