@@ -66,6 +66,20 @@ Seconds recordRareKeys(const std::shared_ptr<Disk>& disk) {
     return seconds;
 }
 
+/// What a camera sends for so many seconds at noon, and again a minute later.
+Seconds sendForTwoAlarms(int length, int keyInterval) {
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (const int begin : {0, 60}) {
+        camera.setTime(Noon + begin);
+        for (int i = 0; i < length; ++i) {
+            seconds.push_back(camera.next());
+            seconds.back().stretch.isKey = i % keyInterval == 0;
+        }
+    }
+    return seconds;
+}
+
 /// The result of both. Where it is 0, all is there.
 int searchAndPlay(const std::shared_ptr<Disk>& disk, const Seconds& all) {
     std::vector<RecordFindings> found;
@@ -373,16 +387,7 @@ TEST(RecordPlayback, KnowsSummerTimeByTheNeighbouringFiles) {
 TEST(RecordPlayback, ShowsNothingOfATimeBeforeAGap) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
-    // A camera with a key picture every four seconds, recorded for two alarms into one file.
-    TestCamera camera(Noon);
-    Seconds seconds;
-    for (const int begin : {0, 60}) {
-        camera.setTime(Noon + begin);
-        for (int i = 0; i < 12; ++i) {
-            seconds.push_back(camera.next());
-            seconds.back().stretch.isKey = i % 4 == 0;
-        }
-    }
+    const Seconds seconds = sendForTwoAlarms(12, 4);
     recordFile(disk, 0, seconds);
     const struct {
         int begin, end;  // 0 is none
@@ -417,15 +422,7 @@ TEST(RecordPlayback, ShowsNothingOfATimeBeforeAGap) {
 TEST(RecordPlayback, ShowsNothingOfATimeBeforeAGapInAFileThatBeginsWithoutAKeyPicture) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
-    TestCamera camera(Noon);
-    Seconds seconds;
-    for (const int begin : {0, 60}) {
-        camera.setTime(Noon + begin);
-        for (int i = 0; i < 6; ++i) {
-            seconds.push_back(camera.next());
-            seconds.back().stretch.isKey = i == 0;
-        }
-    }
+    const Seconds seconds = sendForTwoAlarms(6, 6);
     recordFile(disk, 0, {seconds.begin(), seconds.begin() + 4});
     recordFile(disk, 1, {seconds.begin() + 4, seconds.end()});
     for (const auto& [time, first] : {std::pair{4, 0}, {5, 0}, {6, 6}, {30, 6}, {60, 6}}) {

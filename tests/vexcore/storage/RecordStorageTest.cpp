@@ -473,9 +473,7 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     quenor::ClockShift clock;
     const std::int64_t zone = quenor::Clock::localWall() - quenor::Clock::wall();
     clock.setWall((Noon + 100) * 1'000'000 - zone);
-    SourcePolicy keeps{Gate};
-    keeps.isCycle = false;
-    keeps.keepDays = 2;
+    SourcePolicy keeps{Gate, 0, false, 2};
     const auto recorder = start(5, keeps, {"a"});
     ASSERT_EQ(recorder->record(30), 0);
     recorder->storage.close();
@@ -530,9 +528,7 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
 }
 
 TEST_F(RecordStorageTest, DeletesNothingMoreThatIsToBeKeptByNow) {
-    SourcePolicy keeps{Gate};
-    keeps.isCycle = false;
-    keeps.keepDays = 2;
+    SourcePolicy keeps{Gate, 0, false, 2};
     const auto recorder = start(5, keeps, {"a"});
     ASSERT_EQ(recorder->record(30), 0);
     recorder->storage.close();
