@@ -31,11 +31,10 @@ std::optional<OldRecord> EarliestRecords::first() {
 
 void EarliestRecords::add(const std::vector<OldRecord>& records) {
     const std::lock_guard guard(mutex_);
+    const auto isEarlier = [](const OldRecord& one, const OldRecord& other) { return one.beginTime < other.beginTime; };
     for (const OldRecord& record : records) {
-        const auto isLater = [&](const OldRecord& other) { return other.beginTime > record.beginTime; };
-        const auto next = std::find_if(found_.begin(), found_.end(), isLater);
-        const bool isKnown =
-            passedOver_.contains(record) || std::find(found_.begin(), found_.end(), record) != found_.end();
+        const auto [first, next] = std::equal_range(found_.begin(), found_.end(), record, isEarlier);
+        const bool isKnown = passedOver_.contains(record) || std::find(first, next, record) != next;
         if (!isKnown && (next != found_.end() || foundNone_)) found_.insert(next, record);
     }
 }
