@@ -65,13 +65,19 @@ void EarliestRecords::search() {
 
 void EarliestRecords::forget(const OldRecord& record) {
     const std::lock_guard guard(mutex_);
-    std::erase(found_, record);
+    leaveOut(record);
 }
 
 void EarliestRecords::passOver(const OldRecord& record) {
     const std::lock_guard guard(mutex_);
-    std::erase(found_, record);
+    leaveOut(record);
     passedOver_.insert_or_assign(record, quenor::Clock::steady());
+}
+
+/// Mostly it is the first of tens of thousands.
+void EarliestRecords::leaveOut(const OldRecord& record) {
+    const auto known = std::find(found_.begin(), found_.end(), record);
+    if (known != found_.end()) found_.erase(known);
 }
 
 }  // namespace vexcore

@@ -37,6 +37,7 @@ public:
 private:
     std::optional<OldRecord> known() const;
     void search();
+    void leaveOut(const OldRecord& record);
 
     const Search search_;
     std::mutex searchMutex_;                   // held over the disk: one search at a time
