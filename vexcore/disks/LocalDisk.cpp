@@ -29,7 +29,7 @@ bool isAnswer(int error) {
 }
 
 unsigned modeFor(FileUse use) {
-    if (use == FileUse::Read || use == FileUse::Play || use == FileUse::Alone) return File::Read;
+    if (use == FileUse::Read || use == FileUse::Play) return File::Read;
     return use == FileUse::Append ? File::Read | File::Write | File::Create : File::Read | File::Write;
 }
 
@@ -161,9 +161,11 @@ bool LocalDisk::removeEmptyFolder(const std::string& path) {
     return judge(quenor::removeEmptyFolder(place(path)), path);
 }
 
-/// True with the file locked for this one alone.
+/// True with the file locked for this one alone. Where it lies on another computer, only who may write can do that.
 bool LocalDisk::isFree(const quenor::FilePlace& place, File& file) {
-    return judge(file.open(place, File::Read), place.path()) && file.lock(File::Lock::Exclusive);
+    const bool isOpen = file.open(place, File::Read | File::Write) ||
+                        ((errno == EISDIR || errno == EACCES) && file.open(place, File::Read));  // or somebody else's
+    return judge(isOpen, place.path()) && file.lock(File::Lock::Exclusive);
 }
 
 bool LocalDisk::move(const std::string& from, const std::string& to) {
