@@ -1,8 +1,12 @@
 #include "platform/File.h"
 
 #include <fcntl.h>
+#include <linux/fs.h>
+#include <linux/magic.h>
 #include <sys/file.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -45,6 +49,21 @@ auto uninterrupted(Call call) {
     auto result = call();
     while (result < 0 && errno == EINTR) result = call();
     return result;
+}
+
+/// FAT and exFAT write zeros into all the room that they give a file: seconds of a USB stick's time.
+bool growsByZeros(int handle) {
+    struct statfs disk;
+    return fstatfs(handle, &disk) == 0 && (disk.f_type == MSDOS_SUPER_MAGIC || disk.f_type == EXFAT_SUPER_MAGIC);
+}
+
+/// Otherwise btrfs writes whatever changes to a new place, which needs room that a full disk doesn't have. It takes
+/// this for an empty file only; other file systems refuse it.
+void writeInPlace(int handle) {
+    int flags = 0;
+    if (ioctl(handle, FS_IOC_GETFLAGS, &flags) != 0 || (flags & FS_NOCOW_FL)) return;
+    flags |= FS_NOCOW_FL;
+    ioctl(handle, FS_IOC_SETFLAGS, &flags);
 }
 
 }  // namespace
@@ -136,12 +155,16 @@ bool File::reserve(std::int64_t length) {
 }
 
 bool File::clear(std::int64_t length) {
-    if (length == 0) return resize(0);
-    if (!reserve(length)) return false;
-    // Given back and taken anew, the room could go to somebody else in between.
+    if (length == 0 || growsByZeros(handle_)) return resize(0);
+    const std::int64_t present = this->length();
+    const std::size_t missing = std::max<std::int64_t>(length - present, 0);
+    if (present == 0) writeInPlace(handle_);
+    // Given back and taken anew, the room could go to somebody else in between. On a full disk, XFS leaves a file what
+    // it has by this call alone.
     const auto zero = [&] { return fallocate(handle_, FALLOC_FL_ZERO_RANGE, 0, length); };
-    if (uninterrupted(zero) != 0 && !resize(0)) return false;
-    return resize(length) && reserve(length);
+    if (present >= 0 && DiskFault::fitting(*this, present, missing) == missing && uninterrupted(zero) == 0)
+        return resize(length);
+    return resize(0) && reserve(length);
 }
 
 bool File::lock(Lock kind, bool wait) {
@@ -164,8 +187,13 @@ bool moveFile(const FilePlace& from, const FilePlace& to, Existing existing) {
     if (renameat2(from.folder(), from.name(), to.folder(), to.name(), flags) == 0) return true;
     if (errno != EINVAL || flags == 0) return false;
     // Some network file systems don't know that flag; a second name is refused by all of them when it is taken.
-    return linkat(from.folder(), from.name(), to.folder(), to.name(), 0) == 0 &&
-           unlinkat(from.folder(), from.name(), 0) == 0;
+    if (linkat(from.folder(), from.name(), to.folder(), to.name(), 0) == 0)
+        return unlinkat(from.folder(), from.name(), 0) == 0;
+    // Where files have one name only, somebody else could take the new one in between.
+    if (errno != EPERM && errno != EOPNOTSUPP && errno != ENOSYS) return false;
+    struct stat taken;
+    if (fstatat(to.folder(), to.name(), &taken, AT_SYMLINK_NOFOLLOW) == 0) errno = EEXIST;
+    return errno == ENOENT && renameat(from.folder(), from.name(), to.folder(), to.name()) == 0;
 }
 
 bool removeFile(const FilePlace& place) {
