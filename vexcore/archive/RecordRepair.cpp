@@ -42,7 +42,7 @@ public:
         if (std::any_of(strays_.begin(), strays_.end(), [this](const auto& name) { return isInUse(name); }))
             return true;
 
-        if (!known->empty()) lastIsWhole_ = finish(known->back());
+        if (!known->empty()) lastIsWhole_ = finish(index_, known->back());
         known = read();
         const auto isRecorded = [&](const IndexEntry& entry) {  // by somebody who has begun before the last one
             return &entry != &known->back() && !isSound(entry) && isInUse(entry.head.fileName);
@@ -95,7 +95,7 @@ private:
     }
 
     /// Completes the entry of the file that was recorded last. False when it says more than there is.
-    bool finish(const IndexEntry& entry) {
+    bool finish(const std::shared_ptr<DayIndex>& index, const IndexEntry& entry) {
         if (entry.isBroken || entry.items.empty() || !files_.contains(entry.head.fileName)) return false;
         const auto file = disk_->open(day_.file(entry.head.fileName), FileUse::Read);
         if (file == nullptr) return false;
@@ -111,7 +111,7 @@ private:
             RecordStream::endOfPackets(*file, unsure->offset, entry.dataSize()) != entry.dataSize()) {
             return false;
         }
-        IndexWriter writer(index_);
+        IndexWriter writer(index);
         writer.resume(entry);
         RecordStream stream(*file, key->offset, entry.head.beginTime + key->time);
         const auto add = [&](std::int64_t offset, RecordStretch stretch) {
@@ -146,7 +146,8 @@ private:
             if (!addMissing(entry.head.beginTime)) return false;
             const bool isWhole = &entry == &known.back() ? lastIsWhole_ : isSound(entry);
             const bool done = isWhole ? fresh->copyEntry(*index_, entry)
-                                      : addFromStream(fresh, entry.head, wasLocked_ || entry.isLocked());
+                                      : keepSure(fresh, entry) ||
+                                            addFromStream(fresh, entry.head, wasLocked_ || entry.isLocked());
             if (!done) return false;
         }
         // Until now, a damaged one shows that the day has to be repaired, should this be cut short.
@@ -154,6 +155,18 @@ private:
                           index_->replaceBy(*fresh, known);
         disk_->remove(fresh->path());
         return done;
+    }
+
+    /// What a checksum covers was safe on the disk before it, and only the index knows its alarms and locks. The rest
+    /// comes from the stream.
+    bool keepSure(const std::shared_ptr<DayIndex>& target, const IndexEntry& entry) {
+        IndexEntry sure = entry;
+        sure.end = entry.openBlock;
+        if (entry.checks.empty() || !target->copyEntry(*index_, sure)) return false;
+        const Entries copied = target->read();
+        if (copied != nullptr && !copied->empty() && finish(target, copied->back())) return true;
+        target->erase(entry.head.fileName);
+        return false;
     }
 
     /// False when the index can't be written or nothing can be read now. A file that can't be read while others can
