@@ -4,6 +4,7 @@
 #include <mutex>
 #include <set>
 
+#include "platform/Program.h"
 #include "vexcore/archive/RecordStream.h"
 #include "vexcore/disks/StorageLog.h"
 
@@ -126,7 +127,9 @@ private:
 
     /// Writes the whole index anew: what is sound as it stands, the rest from the streams.
     bool rebuild(const DayIndex::Entries& known) {
-        const auto fresh = std::make_shared<DayIndex>(disk_, index_->path() + ".new");
+        // Another program may be at it, too: where the last file has gone, nothing keeps it out.
+        const std::string path = index_->path() + "." + std::to_string(quenor::processId()) + ".new";
+        const auto fresh = std::make_shared<DayIndex>(disk_, path);
         disk_->remove(fresh->path());
         if (!fresh->create()) return false;
         std::vector<std::pair<std::int64_t, std::string>> missing;
