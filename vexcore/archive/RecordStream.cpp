@@ -16,7 +16,7 @@ namespace {
 constexpr std::size_t PieceSize = 5000 * PacketSize;
 constexpr std::size_t LongestDamage = 32 * PacketSize;  // a block of a disk and more
 constexpr std::int64_t TicksPerSecond = 90'000;
-constexpr std::int64_t LongestGroup = 60 * quenor::Second;  // that a camera sends without a key picture
+constexpr std::int64_t LongestFile = quenor::MicrosecondsPerDay;
 
 /// The packets that the bytes begin with.
 Bytes packetsOf(Bytes bytes) {
@@ -47,7 +47,7 @@ public:
         if (head && head->getTime() > 0) {
             // A gap before the first one takes no time in the stream, but its clock knows of it.
             const std::int64_t shown = head->getTime() - begin_;
-            if (first_ == 0) first_ = shown > next && shown < LongestGroup ? begin_ : head->getTime() - next;
+            if (first_ == 0) first_ = shown > next && shown < LongestFile ? begin_ : head->getTime() - next;
             time_ = std::max(head->getTime() - first_, time_);
         } else {
             time_ = next;
