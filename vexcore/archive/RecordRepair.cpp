@@ -115,14 +115,16 @@ private:
         IndexWriter writer(index);
         writer.resume(entry);
         RecordStream stream(*file, key->offset, entry.head.beginTime + key->time);
+        bool isIndexed = true;
         const auto add = [&](std::int64_t offset, RecordStretch stretch) {
             const std::int64_t known = std::clamp<std::int64_t>(entry.dataSize() - offset, 0, stretch.size);
             stretch.size -= known;
             stretch.isKey &= known == 0;
             stretch.isLocked = entry.items.back().isLocked;
-            return stretch.size == 0 || writer.add(stretch);
+            return isIndexed = stretch.size == 0 || writer.add(stretch);
         };
-        return stream.read(add) && writer.finishItem() && writer.closeBlock();
+        stream.read(add);  // up to a place that can't be read
+        return isIndexed && writer.finishItem() && writer.closeBlock();
     }
 
     /// Writes the whole index anew: what is sound as it stands, the rest from the streams.
@@ -183,7 +185,7 @@ private:
             stretches.push_back(stretch);
             return true;
         });
-        if (!read) return disk_->state() == Disk::Usable;
+        if (!read && stretches.empty()) return disk_->state() == Disk::Usable;  // otherwise up to a bad sector
         if (stream.end() == 0) {
             last_ = nullptr;  // this may be the one
             giveBack_(head.fileName);

@@ -134,7 +134,7 @@ std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) 
     if (!isOpen || !lockFor(use, file)) return nullptr;
     // Until it was locked, somebody could still take it away for other recordings.
     if (use != FileUse::Read && Disk::presenceOf(path) != Presence::Yes) return nullptr;
-    return std::make_unique<LocalFile>(*this, std::move(file));
+    return std::make_unique<LocalFile>(*this, std::move(file), mode == File::Read);
 }
 
 Disk::Presence LocalDisk::presenceOf(const std::string& path, quenor::FileState& state) {

@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <memory>
 #include <mutex>
+#include <system_error>
 #include <utility>
 
 #include "platform/File.h"
@@ -46,7 +47,8 @@ private:
 /// A file on a local disk.
 class LocalFile : public DiskFile {
 public:
-    LocalFile(LocalDisk& disk, quenor::File file) : disk_(disk), file_(std::make_shared<SharedFile>(std::move(file))) {
+    LocalFile(LocalDisk& disk, quenor::File file, bool isForReading)
+        : disk_(disk), isForReading_(isForReading), file_(std::make_shared<SharedFile>(std::move(file))) {
         const std::lock_guard guard(disk_.mutex_);
         disk_.used_.insert(file_);
     }
@@ -72,11 +74,16 @@ private:
     template <class Question>
     std::int64_t ask(Question question) {
         std::int64_t answer = -1;
-        disk_.judge(file_->use([&](const quenor::File& file) { return (answer = question(file)) >= 0; }));
+        const bool done = file_->use([&](const quenor::File& file) { return (answer = question(file)) >= 0; });
+        // A bad sector takes a part of one file. Who records there needs more than that.
+        const bool isSector = !done && errno == EIO && isForReading_;
+        if (!isSector) disk_.judge(done);
+        if (isSector) disk_.errors_.log(disk_.root(), std::generic_category().message(EIO));
         return answer;
     }
 
     LocalDisk& disk_;
+    const bool isForReading_;
     const std::shared_ptr<SharedFile> file_;
 };
 
