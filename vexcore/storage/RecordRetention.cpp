@@ -37,7 +37,9 @@ void RecordRetention::take(const SourcePolicy& policy) {
     const auto [camera, isNew] = policies_.try_emplace({policy.source.deviceId, policy.source.camera});
     if (!isNew && !policy.isOpen) return;
     const int days = policy.isCycle ? InACycle : std::max(policy.keepDays, 0);
-    hasNews_ |= isNew || camera->second.days != days;
+    const bool isNews = isNew || camera->second.days != days;
+    hasNews_ |= isNews;
+    camera->second.isNews |= isNews;
     if (isNew) camera->second.days = days;
     setDays(camera->second, days);
     camera->second.isOwn = policy.isOpen;
@@ -62,7 +64,7 @@ std::string RecordRetention::merge(const std::string& note, std::uint64_t disk) 
         int days = 0, camera = 0, device = 0;
         if (std::sscanf(line.c_str(), "%d %d%n", &days, &camera, &device) < 2 || line[device] != ' ') continue;
         Policy& policy = policies_.try_emplace({line.substr(device + 1), camera}, Policy{days}).first->second;
-        if (!policy.isOwn) setDays(policy, days);
+        if (!policy.isOwn && !policy.isNews) setDays(policy, days);
     }
     knownRun_ = run;
     start_ = std::min(start_, now - knownRun_ * Second);
@@ -109,16 +111,29 @@ bool RecordRetention::remember(Disk& disk, const std::string& folder) {
     const std::int64_t now = quenor::Clock::steady();
     nextLook_ = now + Minute;
     seen_ = state;
-    if (text == *known) return true;
+    if (text == *known) {
+        setKnown();
+        return true;
+    }
     seen_.reset();
     // Another program has written at the same moment, or records a camera by another policy: they mustn't take turns
     // all the time.
     if (!hasOwn && now < nextRepair_) return true;
     nextRepair_ = now + Minute;
-    if (writeNote(disk, path, text)) return true;
+    if (writeNote(disk, path, text)) {
+        setKnown();
+        return true;
+    }
     const std::lock_guard own(mutex_);
     hasNews_ = true;
     return false;
+}
+
+/// The disk has what merge() told, unless something has come since.
+void RecordRetention::setKnown() {
+    const std::lock_guard guard(mutex_);
+    if (hasNews_) return;
+    for (auto& [camera, policy] : policies_) policy.isNews = false;
 }
 
 std::optional<int> RecordRetention::daysOf(const RecordSource& source) const {

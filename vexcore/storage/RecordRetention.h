@@ -46,11 +46,13 @@ public:
 private:
     struct Policy {
         int days = 0;
-        bool isOwn = false;  // otherwise the disk's word counts
+        bool isOwn = false;   // otherwise the disk's word counts
+        bool isNews = false;  // for the disk, and counts until that knows it
     };
     void take(const SourcePolicy& policy);
     void setDays(Policy& policy, int days);
     bool hasNews() const;
+    void setKnown();
     bool isAsSeen(Disk& disk, const std::string& path) const;
     std::string merge(const std::string& note, std::uint64_t disk);
     std::int64_t runSeconds() const;
