@@ -283,6 +283,7 @@ bool DayIndex::setLocked(const TimeSpan& time, bool locked, int& count) {
     const auto file = open(FileUse::Change);
     std::vector<std::uint8_t> index;
     if (file == nullptr || !load(*file, index)) return false;
+    const int before = count;
     for (const IndexEntry& entry : parseIndex(index)) {
         std::size_t first = entry.end, last = 0;
         for (const IndexItem& item : entry.items) {
@@ -307,7 +308,7 @@ bool DayIndex::setLocked(const TimeSpan& time, bool locked, int& count) {
         const std::string_view changed(reinterpret_cast<const char*>(index.data()) + first, entry.end - first);
         if (!write(*file, changed, first)) return false;
     }
-    return file->sync();
+    return count == before || file->sync();  // most days of most disks hold nothing of that time
 }
 
 bool DayIndex::erase(const std::string& fileName, const std::function<bool(const IndexEntry&)>& mayGo) {
