@@ -4,6 +4,7 @@
 #include <atomic>
 #include <utility>
 
+#include "platform/Clock.h"
 #include "platform/ThreadWaker.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
@@ -13,8 +14,9 @@
 namespace vexcore {
 namespace {
 
-/// After each second of a recording, as live recordings need the disks more.
-constexpr std::int64_t Pause = quenor::Second / 5;
+// After each second of a recording, as live recordings need the disks more.
+constexpr std::int64_t LongestPause = quenor::Second / 5;
+constexpr int PauseForCopy = 20;  // times as long as it took
 
 }  // namespace
 
@@ -78,8 +80,10 @@ void BackupServiceManager::copyAll(Task& task) {
         ~Turn() { all.release(); }
         std::counting_semaphore<>& all;
     } const turn{turns_};
-    const auto goesOn = [&task] {
-        task.waker.sleep(Pause);
+    std::int64_t begin = quenor::Clock::steady();
+    const auto goesOn = [&] {
+        task.waker.sleep(std::min(LongestPause, PauseForCopy * (quenor::Clock::steady() - begin)));
+        begin = quenor::Clock::steady();
         return !task.isStopped;
     };
     int result = 0;
