@@ -41,25 +41,24 @@ struct RemoteObject::State {
 
     bool isOpening = false;
     std::atomic<bool> isCancelled{false};
-    std::shared_ptr<DeviceConnection> connection;  // its own or a borrowed one
-    std::shared_ptr<SecuritySession> session;      // held by the one that opened
+    std::shared_ptr<DeviceConnection> own, borrowed;
+    std::shared_ptr<SecuritySession> session;  // held by the one that opened
+    const std::shared_ptr<DeviceConnection>& connection() const { return own ? own : borrowed; }
 
-    int connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login,
-                std::shared_ptr<DeviceConnection>& fresh);
+    int connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login);
 };
 
-int RemoteObject::State::connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login,
-                                 std::shared_ptr<DeviceConnection>& fresh) {
+int RemoteObject::State::connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login) {
     {
         const std::lock_guard guard(mutex);
         account = device;
     }
     if (const int result = SecuritySessionManager::getInstance()->acquire(account, isCancelled, login)) return result;
-    fresh = std::make_shared<DeviceConnection>(account, login);
+    const auto fresh = std::make_shared<DeviceConnection>(account, login);
     {
         const std::lock_guard guard(mutex);
-        if (isCancelled) return Result::NotOpen;  // who has closed it may have borrowed another one since
-        connection = fresh;
+        if (isCancelled) return Result::NotOpen;
+        own = fresh;
     }
     const int result = fresh->open();
     if (result == 0) login->lend(fresh);
@@ -90,7 +89,7 @@ RemoteObject& RemoteObject::operator=(const RemoteObject& other) {
     state_->resultWhenClosed = other.state_->resultWhenClosed;
     state_->timeoutMs = other.state_->timeoutMs;
     state_->kind = other.state_->kind;
-    state_->connection = other.state_->connection;
+    state_->borrowed = other.state_->connection();
     return *this;
 }
 
@@ -101,13 +100,12 @@ int RemoteObject::open() {
         if (state.isOpening || state.session) return Result::Busy;
         state.isOpening = true;
         state.isCancelled = false;
-        state.connection = nullptr;  // a borrowed one, which isn't to be closed
+        state.borrowed = nullptr;
         state.opened.reset();
     }
     DeviceInfoEx device;
     std::shared_ptr<SecuritySession> session;
-    std::shared_ptr<DeviceConnection> fresh;
-    const int result = quenor::withinMemory("an object", [&] { return state.connect(device, session, fresh); });
+    const int result = quenor::withinMemory("an object", [&] { return state.connect(device, session); });
     std::unique_lock lock(state.mutex);
     state.isOpening = false;
     if (result == 0 && !state.isCancelled) {
@@ -115,7 +113,7 @@ int RemoteObject::open() {
         state.opened = std::move(device);
         return 0;
     }
-    if (state.connection == fresh) state.connection = nullptr;
+    state.own = nullptr;
     lock.unlock();
     if (session) SecuritySessionManager::getInstance()->release(session);
     return result == 0 ? Result::NotOpen : result;
@@ -125,30 +123,26 @@ void RemoteObject::close() { close({}); }
 
 void RemoteObject::close(const std::string& lastCommand) {
     State& state = *state_;
-    std::shared_ptr<DeviceConnection> connection;
+    std::shared_ptr<DeviceConnection> own;
     std::shared_ptr<SecuritySession> session;
     bool isOpening = false;
     {
         const std::lock_guard guard(state.mutex);
         isOpening = state.isOpening;
-        const bool wasCancelled = state.isCancelled.exchange(true);  // then it may have borrowed another one since
-        if (isOpening ? !wasCancelled : state.session != nullptr) connection = state.connection;
-        if (!isOpening) {
-            state.connection = nullptr;
-            state.opened.reset();
-            session = std::exchange(state.session, nullptr);
-        }
+        state.isCancelled = true;  // an open under way cleans up behind itself
+        own = std::exchange(state.own, nullptr);
+        session = std::exchange(state.session, nullptr);
+        state.borrowed = nullptr;
+        state.opened.reset();
     }
-    if (isOpening) {  // open() cleans up behind itself
-        if (connection) connection->close();
-        SecuritySessionManager::getInstance()->wake();
-    } else if (session) {
-        connection->retire();
+    if (session) {
+        own->retire();
         SecuritySessionManager::Goodbye goodbye{session};
         quenor::withinMemory("a last command", [&] { goodbye.lastCommand = lastCommand; });
         SecuritySessionManager::getInstance()->release(goodbye);  // over this connection, too
-        connection->close();
     }
+    if (own) own->close();
+    if (isOpening) SecuritySessionManager::getInstance()->wake();
 }
 
 void RemoteObject::setDeivceInfo(const DeviceInfo& device) {
@@ -165,7 +159,7 @@ void RemoteObject::setTransfer(const RemoteObject& owner) {
     if (this == &owner) return;
     close();
     const std::scoped_lock guard(state_->mutex, owner.state_->mutex);
-    state_->connection = owner.state_->connection;
+    state_->borrowed = owner.state_->connection();
 }
 
 void RemoteObject::setTimeout(int milliseconds) {
@@ -183,7 +177,7 @@ DeviceCall RemoteObject::device(std::uint8_t kind) const {
     ConfigureParam device;
     device.deviceId = state_->present().getDeviceID();
     device.deviceType = state_->present().getDeviceType();
-    std::shared_ptr<CommandChannel> channel = state_->connection;
+    std::shared_ptr<CommandChannel> channel = state_->connection();
     if (!channel) channel = std::make_shared<ClosedChannel>(state_->resultWhenClosed);
     return {std::move(channel), state_->timeoutMs, device, state_->hasXmlHeads(kind)};
 }
@@ -195,12 +189,12 @@ DeviceCall RemoteObject::anybodysCall(std::uint8_t kind) const {
 
 std::string RemoteObject::getLocalIp() const {
     const std::lock_guard guard(state_->mutex);
-    return state_->connection ? state_->connection->getLocalIp() : std::string();
+    return state_->connection() ? state_->connection()->getLocalIp() : std::string();
 }
 
 std::shared_ptr<DeviceConnection> RemoteObject::connection() const {
     const std::lock_guard guard(state_->mutex);
-    return state_->connection;
+    return state_->connection();
 }
 
 int RemoteObject::getTimeout() const {
@@ -215,7 +209,7 @@ DeviceInfoEx RemoteObject::getDeviceInfo() const {
 
 bool RemoteObject::isOpen() const {
     const std::lock_guard guard(state_->mutex);
-    return state_->connection != nullptr;
+    return state_->connection() != nullptr;
 }
 
 }  // namespace vexcore
