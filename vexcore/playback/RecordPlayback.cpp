@@ -1,7 +1,6 @@
 #include "vexcore/playback/RecordPlayback.h"
 
 #include <algorithm>
-#include <set>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -16,7 +15,6 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t LongestMove = 60 * quenor::Second;
-constexpr int MostLooks = 3;  // at a day again, as two programs may record the camera all the time
 
 /// Lets no search find a file any more that its disk hasn't got, while the disk is there and says so.
 void forgetMissing(const TimelineFile& file) {
@@ -24,40 +22,6 @@ void forgetMissing(const TimelineFile& file) {
         return file.disk->state() == Disk::Usable && file.disk->presenceOf(file.path()) == Disk::Presence::No;
     };
     if (isMissing(*file.entry)) file.index->erase(file.entry->head.fileName, isMissing);
-}
-
-/// Whether a file has become longer that another one follows. One disk is read after the other, and meanwhile a
-/// recording may have gone from one to the next: then the end is missing of what it had left.
-bool isAnyEndMissing(const std::vector<TimelineFile>& files) {
-    std::set<std::shared_ptr<DayIndex>> asked;  // about the last file that each of them tells of
-    return std::any_of(files.rbegin(), files.rend(), [&](const TimelineFile& file) {
-        const bool isAsked = !asked.insert(file.index).second || &file == &files.back() || !file.disk->hasIndexes();
-        const auto entries = isAsked ? nullptr : file.index->read();
-        return entries != nullptr && std::any_of(entries->rbegin(), entries->rend(), [&](const IndexEntry& entry) {
-                   return entry.head.fileName == file.entry->head.fileName && entry.dataSize() > file.entry->dataSize();
-               });
-    });
-}
-
-/// Where a slow disk held up a recording that came home from a backup disk, the next attempt may have begun without
-/// knowing what the one before it still wrote. What says more takes the place of the first that says it.
-void leaveOutRepeatedCopies(std::vector<TimelineFile>& files) {
-    for (std::size_t i = 0; i < files.size(); ++i) {
-        for (std::size_t other = i + 1; other < files.size();) {
-            TimelineFile &first = files[i], &next = files[other];
-            const bool areCopies = first.isCopy && next.isCopy, isKnown = areCopies && isRepeated(first, next);
-            if (!isKnown && !(areCopies && isRepeated(next, first))) {
-                ++other;
-                continue;
-            }
-            if (!isKnown) {
-                next.goesOn = first.goesOn;
-                first = std::move(next);
-            }
-            files.erase(files.begin() + std::ptrdiff_t(other));
-            if (!isKnown) other = i + 1;
-        }
-    }
 }
 
 }  // namespace
@@ -82,16 +46,9 @@ void RecordPlayback::close() {
     lastGrowth_.reset();
 }
 
-/// Without the files that say nothing new: whatever follows them goes on where the one before them ended.
 bool RecordPlayback::loadDay(const std::string& day) {
     day_ = day;
-    files_.clear();
-    std::vector<TimelineFile> found = timeline_->filesOf(day);
-    for (int i = 0; i < MostLooks && isAnyEndMissing(found); ++i) found = timeline_->filesOf(day);
-    for (TimelineFile& file : found) {
-        if (files_.empty() || !isRepeated(files_.back(), file)) files_.push_back(std::move(file));
-    }
-    leaveOutRepeatedCopies(files_);
+    files_ = timeline_->filesOf(day);
     return !files_.empty();
 }
 

@@ -85,7 +85,7 @@ std::shared_ptr<const RecordRuns> findRuns(const RecordTimeline& timeline, const
     if (auto known = memory.find(indexes)) return known;
     const auto runs = std::make_shared<RecordRuns>();
     std::vector<TimelineFile> files;
-    const bool isWhole = timeline.readAllFiles(day, files);
+    const bool isWhole = timeline.readDay(day, files);
     for (const TimelineFile& file : files) addRuns(*file.entry, *runs);
     std::stable_sort(runs->begin(), runs->end(), [](const auto& a, const auto& b) { return a.begin < b.begin; });
     runs->shrink_to_fit();

@@ -7,11 +7,14 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/PlainRecords.h"
+#include "vexcore/playback/FileOverlap.h"
 
 namespace vexcore {
 namespace {
 
 using quenor::SecondsPerHour;
+
+constexpr int MostLooks = 3;  // at a day again, as two programs may record the camera all the time
 
 using Row = std::deque<TimelineFile>;
 
@@ -105,6 +108,46 @@ void leaveOutCopies(std::vector<TimelineFile>& files) {
                                  return file.isCopyOf(other);
                              });
         if (!isTwice) others.push_back(file);
+    }
+    files.swap(others);
+}
+
+/// Whether a file has become longer that another one follows. One disk is read after the other, and meanwhile a
+/// recording may have gone from one to the next: then the end is missing of what it had left.
+bool isAnyEndMissing(const std::vector<TimelineFile>& files) {
+    std::set<std::shared_ptr<DayIndex>> asked;  // about the last file that each of them tells of
+    return std::any_of(files.rbegin(), files.rend(), [&](const TimelineFile& file) {
+        const bool isAsked = !asked.insert(file.index).second || &file == &files.back() || !file.disk->hasIndexes();
+        const auto entries = isAsked ? nullptr : file.index->read();
+        return entries != nullptr && std::any_of(entries->rbegin(), entries->rend(), [&](const IndexEntry& entry) {
+                   return entry.head.fileName == file.entry->head.fileName && entry.dataSize() > file.entry->dataSize();
+               });
+    });
+}
+
+/// Where a slow disk held up a recording that came home from a backup disk, the next attempt may have begun without
+/// knowing what the one before it still wrote. What says more takes the place of the first that says it.
+void leaveOutRepeatedCopies(std::vector<TimelineFile>& files) {
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        for (std::size_t other = i + 1; other < files.size();) {
+            TimelineFile &first = files[i], &next = files[other];
+            const bool areCopies = first.isCopy && next.isCopy, isKnown = areCopies && isRepeated(first, next);
+            if (!isKnown && !(areCopies && isRepeated(next, first))) {
+                ++other;
+                continue;
+            }
+            if (!isKnown) first = std::move(next);
+            files.erase(files.begin() + std::ptrdiff_t(other));
+            if (!isKnown) other = i + 1;
+        }
+    }
+}
+
+/// A file that says nothing new: whatever follows it goes on where the one before it ended.
+void leaveOutRepeated(std::vector<TimelineFile>& files) {
+    std::vector<TimelineFile> others;
+    for (TimelineFile& file : files) {
+        if (others.empty() || !isRepeated(others.back(), file)) others.push_back(std::move(file));
     }
     files.swap(others);
 }
@@ -241,7 +284,15 @@ bool RecordTimeline::readAllFiles(const std::string& day, std::vector<TimelineFi
         rows.push_back(readRow(disk, place, IndexKind::Backup, isWhole));
     }
     files = merge(rows);
+    return isWhole;
+}
+
+bool RecordTimeline::readDay(const std::string& day, std::vector<TimelineFile>& files) const {
+    bool isWhole = readAllFiles(day, files);
+    for (int i = 0; i < MostLooks && isAnyEndMissing(files); ++i) isWhole = readAllFiles(day, files);
     leaveOutCopies(files);
+    leaveOutRepeated(files);
+    leaveOutRepeatedCopies(files);
     return isWhole;
 }
 
@@ -249,7 +300,7 @@ bool RecordTimeline::readAllFiles(const std::string& day, std::vector<TimelineFi
 std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const {
     std::vector<TimelineFile> all, files, previous;
     bool goesOn = *parseDayName(day) > time_.begin;
-    readAllFiles(day, all);
+    readDay(day, all);
     for (TimelineFile& file : all) {
         const std::int64_t begin = file.entry->head.beginTime, end = file.entry->endTime();
         const bool isWanted = time_.touches(begin, goesOn ? INT64_MAX : end);

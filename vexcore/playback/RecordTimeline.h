@@ -66,6 +66,8 @@ public:
     /// The day's files with those beside the time. False when some couldn't be read now; the others are there
     /// nevertheless.
     bool readAllFiles(const std::string& day, std::vector<TimelineFile>& files) const;
+    /// The same as it was at one moment, and each second once.
+    bool readDay(const std::string& day, std::vector<TimelineFile>& files) const;
     /// The indexes that tell of them.
     std::vector<IndexState> indexesOf(const std::string& day) const;
     /// Whether somebody records the cameras now, on that day or a later one, and the time isn't over.

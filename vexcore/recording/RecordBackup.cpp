@@ -27,7 +27,9 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
     if (!timeline.load()) return Result::RecordNoData;
     bool isAnyGrowing = false;
     for (const std::string& day : timeline.days()) {
-        for (const TimelineFile& file : timeline.filesOf(day)) {
+        std::vector<TimelineFile> files;
+        timeline.readAllFiles(day, files);
+        for (const TimelineFile& file : files) {
             const bool grows = isGrowing(file);
             isAnyGrowing |= grows;
             // One that has vanished or is damaged doesn't hold up the others.
