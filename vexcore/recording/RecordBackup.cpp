@@ -56,33 +56,39 @@ Disks RecordBackup::disks(bool forBackups) const {
     return found;
 }
 
-/// The time up to which earlier attempts have copied the file. Each copy begins where the one before it ended; others
-/// in that time belong to what was recorded when the clock had gone back. What no checksum closes may have been lost
-/// since.
-std::int64_t RecordBackup::arrivedUntil(const TimelineFile& file) const {
+/// How many parts of the file earlier attempts have copied. Each copy begins where the one before it ended. Two parts
+/// may begin in the same second: their sizes tell them apart. What no checksum closes may have been lost since.
+std::size_t RecordBackup::countArrived(const TimelineFile& file) const {
     const IndexHead& head = file.entry->head;
-    std::map<std::int64_t, std::int64_t> ends;  // of the copies, by their begin
+    std::multimap<std::int64_t, std::vector<std::int64_t>> copies;  // the sizes of their parts, by their begin
     for (const auto& disk : disks(false)) {
         const RecordDay day{disk->root(), file.day.source, file.day.day};
-        const auto copies = DayIndex::of(disk, day, IndexKind::Backup)->read();
-        if (copies == nullptr) continue;
-        for (const IndexEntry& copy : *copies) {
+        const auto entries = DayIndex::of(disk, day, IndexKind::Backup)->read();
+        if (entries == nullptr) continue;
+        for (const IndexEntry& copy : *entries) {
             if (copy.head.daylightSaving != head.daylightSaving || copy.endTime() > file.entry->endTime()) continue;
-            std::int64_t& end = ends[copy.head.beginTime];
-            for (const IndexItem& item : copy.items) {
-                if (item.place < copy.openBlock) end = std::max(end, copy.head.beginTime + item.time + 1);
-            }
+            std::vector<std::int64_t> sizes;
+            for (const IndexItem& item : copy.items)
+                if (item.place < copy.openBlock) sizes.push_back(item.size);
+            copies.emplace(copy.head.beginTime, sizes);
         }
     }
-    std::int64_t until = 0;
-    for (const IndexItem& item : file.entry->items) {
-        const std::int64_t time = head.beginTime + item.time;
-        if (time < until) continue;
-        const auto copy = ends.find(time);
-        if (copy == ends.end() || copy->second <= time) break;
-        until = copy->second;
+    const auto& items = file.entry->items;
+    std::size_t arrived = 0;
+    while (arrived < items.size()) {
+        std::size_t most = 0;
+        const auto [first, last] = copies.equal_range(head.beginTime + items[arrived].time);
+        for (auto copy = first; copy != last; ++copy) {
+            std::size_t same = 0;
+            while (same < copy->second.size() && arrived + same < items.size() &&
+                   copy->second[same] == items[arrived + same].size)
+                ++same;
+            most = std::max(most, same);
+        }
+        if (most == 0) break;
+        arrived += most;
     }
-    return until;
+    return arrived;
 }
 
 /// Somebody may have locked it while it was copied.
@@ -124,15 +130,16 @@ int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& go
         return Result::RecordOpenFailed;
     }
     const std::int64_t begin = file.entry->head.beginTime;
-    const std::int64_t arrived = arrivedUntil(file);
-    if (!lockArrived(file, arrived)) {
+    const std::size_t arrived = countArrived(file);
+    const std::int64_t until = arrived == 0 ? 0 : begin + file.entry->items[arrived - 1].time + 1;
+    if (!lockArrived(file, until)) {
         ++failures_[file.path()];
         return Result::RecordLockFailed;
     }
     std::unique_ptr<RecordWriter> writer;
     std::vector<std::uint8_t> packets;
     for (const IndexItem& item : file.entry->items) {
-        if (begin + item.time < arrived) continue;
+        if (static_cast<std::size_t>(&item - file.entry->items.data()) < arrived) continue;
         packets.resize(item.size);
         if (source->read(packets.data(), packets.size(), item.offset) != item.size) {
             ++failures_[file.path()];

@@ -24,7 +24,7 @@ public:
 private:
     int copy(const TimelineFile& file, const std::function<bool()>& goesOn);
     Disks disks(bool forBackups) const;
-    std::int64_t arrivedUntil(const TimelineFile& file) const;
+    std::size_t countArrived(const TimelineFile& file) const;
     bool lockArrived(const TimelineFile& file, std::int64_t until) const;
     int startFile(const TimelineFile& file, const IndexItem& item, std::unique_ptr<RecordWriter>& writer) const;
 
