@@ -112,12 +112,12 @@ def compose(rule, head, code, records):
     return [*stale, answer.pack(rule['length'] if 'length' in rule else len(body)) + body]
 
 
-async def play(rule, frames, send):
+async def play(rule, frames, send, wait=asyncio.sleep):
     """Sends the frames as the rule says, and tells what becomes of the connection."""
     if 'silent' in rule:
         return OPEN
     if 'delay' in rule:
-        await asyncio.sleep(rule['delay'] / 1000)
+        await wait(rule['delay'] / 1000)
     end = OPEN
     for word, state in (('cut', STUCK), ('close', CLOSED)):
         if word in rule:

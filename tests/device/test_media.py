@@ -1,4 +1,5 @@
 """python3 -m unittest tests/device/test_media.py"""
+import asyncio
 import contextlib
 import pathlib
 import socket
@@ -8,10 +9,11 @@ import sys
 import tempfile
 import time
 import unittest
+import unittest.mock
 
 FOLDER = pathlib.Path(__file__).resolve().parent
 sys.path.insert(0, str(FOLDER))
-from older import transport                                       # noqa: E402
+from older import pace, transport                                 # noqa: E402
 from older.packets import FRAME_HEAD, PACKET_HEAD, read_pictures  # noqa: E402
 from older.wire import Command, read_command                      # noqa: E402
 from test_device import Devices                                   # noqa: E402
@@ -169,8 +171,10 @@ class MediaTest(unittest.TestCase):
                 self.assertEqual([(number - 65500) % 65536 for number in numbers],
                                  [number for number in range(66) if number % 10 != 9])
 
-    def test_multicast(self):
+    def test_multicast_while_somebody_speaks(self):
         with self.device('--hold') as (devices, client):
+            channel = ask(self.connect_data(devices, client), '18', ChannelType=0).get('DataChannelId')
+            ask(client, '333', DataChannelId=channel)
             address = ask(client, '221', StreamFormat=-2, DataChannelId=-1)[0]
             with socket.socket(socket.AF_INET, socket.SOCK_DGRAM) as media:
                 media.settimeout(5)
@@ -263,6 +267,37 @@ class MediaTest(unittest.TestCase):
                 with bare, bare.makefile('rb') as file:
                     self.assertEqual([len(read_frame(file)[2]) for _ in range(10)], [320] * 10)
             self.assertEqual(devices.tell('look faults'), {'look': []})
+
+
+class PaceTest(unittest.TestCase):
+    def send(self, works):
+        """When each picture of a camera with 25 a second goes out, if the work for them takes so long."""
+        sent, now = [], 100.0
+
+        async def sleep(seconds):
+            nonlocal now
+            now += seconds
+
+        async def send_all():
+            nonlocal now
+            camera = pace.Pace()
+            for count, work in enumerate(works):
+                for _ in ('picture', 'sound'):
+                    await camera.wait(count, 0.04)
+                sent.append(round(now - 100, 3))
+                now += work
+
+        with unittest.mock.patch('time.monotonic', lambda: now), unittest.mock.patch('asyncio.sleep', sleep):
+            asyncio.run(send_all())
+        return sent
+
+    def test_frames_go_out_when_they_are_due(self):
+        due = [round(0.04 * (count + 1), 3) for count in range(3000)]
+        self.assertEqual(self.send([0.002] * 3000), due)
+        late = self.send([0.002] * 10 + [1] + [0.002] * 2989)
+        self.assertEqual(late[:11] + late[100:], due[:11] + due[100:])
+        self.assertGreaterEqual(min(b - a for a, b in zip(late, late[1:])), 0.02, 'not all that are late at once')
+        self.assertEqual(self.send([60, 0, 0]), [0.04, 60.08, 60.12])
 
 
 if __name__ == '__main__':

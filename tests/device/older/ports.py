@@ -16,6 +16,7 @@ import struct
 
 from older import rtp
 from older.adapters import find_adapter
+from older.pace import Pace
 from older.rtp import DESCRIPTION, GOODBYE, RECEIVER_REPORT, SENDER_REPORT
 from older.wire import BAD_BODY, BAD_HEAD, RESPONSE, Command, Malformed, read_command
 
@@ -35,6 +36,7 @@ class Ports:
         self.peers, self.acknowledged = [None, None], set()
         source = 0x5EED0000 | self.port
         self.sender = rtp.Sender(device, source, self.version, rate, self.transmit)
+        self.pace = Pace()
         self.told = {'reports': 0, 'lost': None, 'highest': None, 'goodbye': False}
         device.ports.append(self)
         for place, each in enumerate(self.sockets):
@@ -93,7 +95,10 @@ class Ports:
 
     async def send(self, frame):
         rule = self.find_rule('media')
-        await asyncio.sleep(rule['delay'] / 1000 if 'delay' in rule else FRAME_SECONDS)
+        if 'delay' in rule:
+            await self.pace.wait(frame.time, rule['delay'] / 1000)
+        else:
+            await asyncio.sleep(FRAME_SECONDS)
         if 'close' in rule:
             self.close()
         if not self.sockets:

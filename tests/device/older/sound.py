@@ -30,7 +30,7 @@ class BareConnection(Connection):
 
 class Player:
     """What takes frames."""
-    camera = 0
+    camera, carrier = 0, None
 
     def __init__(self, device, link, is_window):
         self.device, self.link, self.is_window = device, link, is_window

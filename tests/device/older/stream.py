@@ -1,10 +1,12 @@
 """Streams: the frames that one consumer gets, and the connection that may carry them. rtp.py has the other carrier."""
 import asyncio
 import contextlib
+import functools
 import itertools
 
 import behaviour
 import network
+from older.pace import Pace
 from older.packets import (ELEMENTARY, G711A, KEY_FRAME, OTHER_FRAME, SOUND, TRANSPORT, VIDEO, Frame, find_encoder,
                            read_pictures)
 from older.transport import Packer
@@ -19,13 +21,14 @@ class Connection:
     """Media over TCP: heads and data of one frame after another. Rules for "media" spoil them."""
 
     def __init__(self, link):
-        self.link = link
+        self.link, self.pace = link, Pace()
 
     async def send(self, frame):
         if self.link.writer.is_closing():
             raise ConnectionError
         data = frame.pack_heads() + frame.data
-        end = await behaviour.play(self.link.find_rule('media'), [data], self.link.writer.write)
+        end = await behaviour.play(self.link.find_rule('media'), [data], self.link.writer.write,
+                                   functools.partial(self.pace.wait, frame.time))
         if end == behaviour.CLOSED:
             self.link.writer.close()
         elif end == behaviour.STUCK:
