@@ -22,7 +22,6 @@ using quenor::Second;
 
 constexpr std::int64_t LongestGroup = 3 * Second;
 constexpr std::int64_t Picture = 40'000, Rounded = 2 * Second;
-constexpr std::int64_t LongestGap = 14;       // seconds; a longer one takes no time in the stream
 constexpr std::int64_t Reserve = 5 * Second;  // that a disk may need to go on
 constexpr std::size_t GroupSize = 1 << 20;
 constexpr std::size_t MostMemory = 64;  // times what there is in any case: nobody sends so much in a few seconds
@@ -122,10 +121,10 @@ bool TSFrameQueue::needsGroup(const AVDescription& frame, std::size_t size) cons
     return isFresh || watch_.isBroken() || !growing_->block.isVideo || length > longestGroup_;
 }
 
-/// Gaps take no time in the stream, and it never goes back.
+/// Long gaps take no time in the stream, and it never goes back.
 void TSFrameQueue::moveOn(const AVDescription& picture) {
     const std::int64_t time = picture.getTimeStamp();
-    const bool isGap = time / Second - groupBegin_ / Second > LongestGap;
+    const bool isGap = time / Second - groupBegin_ / Second > LongestStreamGap;
     if (!origin_) origin_ = time;
     if (streamTime_ > 0 && (isGap || watch_.isBroken())) origin_ = time - (streamTime_ / Second + 1) * Second;
     streamTime_ = time - *origin_;

@@ -9,6 +9,9 @@
 
 namespace vexcore {
 
+/// So many seconds without a picture pass in the recorded stream, too. A longer gap takes no time there.
+constexpr std::int64_t LongestStreamGap = 14;
+
 /// What the queue hands over at once: the packets of one or more frames, the first one a key picture as a rule.
 struct RecordBlock {
     Bytes packets;

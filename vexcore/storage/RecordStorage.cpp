@@ -16,11 +16,11 @@ using quenor::Second;
 
 constexpr std::int64_t LongWrite = 3 * Second;
 
-/// How long a recorded stream is by its own clock, in which gaps take no time.
+/// How long a recorded stream is by its own clock, in which long gaps take no time.
 std::int64_t streamSeconds(const IndexEntry& entry) {
     std::int64_t seconds = 0, last = 0;
     for (const IndexItem& item : entry.items) {
-        seconds += item.time - last > 14 ? 1 : item.time - last;
+        seconds += item.time - last > LongestStreamGap ? 1 : item.time - last;
         last = item.time;
     }
     return entry.items.empty() ? 0 : seconds + entry.items.back().duration;

@@ -5,13 +5,13 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
+#include "vexcore/storage/IRecordStorage.h"
 
 namespace vexcore {
 namespace {
 
 constexpr std::int64_t FlushInterval = 60 * quenor::Second;
-constexpr std::int64_t Jitter = 3;         // seconds that a camera's time may go back within a file
-constexpr std::int64_t LongestPause = 14;  // seconds without a picture, where no index tells of them
+constexpr std::int64_t Jitter = 3;  // seconds that a camera's time may go back within a file
 
 }  // namespace
 
@@ -45,7 +45,8 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     const auto size = static_cast<std::int64_t>(packets.size());
     // Without an index, playback begins at the file's begin: it ends where a picture can be decoded alone.
     if (length_ + size >= place_.sizeLimit && (place_.hasIndex || stretch.isKey)) return Result::RecordFileFull;
-    const bool isBehindGap = length_ > 0 && stretch.isKey && stretch.time - Jitter > earliest_ + LongestPause;
+    // Nor would anything tell of a gap that takes no time in the stream.
+    const bool isBehindGap = length_ > 0 && stretch.isKey && stretch.time - Jitter > earliest_ + LongestStreamGap;
     if (!place_.hasIndex && isBehindGap) return Result::RecordFileFull;
     if (stretch.isVideo && stretch.time < earliest_) return Result::RecordTimeWentBack;
     // The mark first: what is locked without it, another recorder may take for unlocked.
