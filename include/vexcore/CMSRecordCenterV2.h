@@ -10,8 +10,9 @@
 namespace vexcore {
 
 /// Records cameras to which it connects itself: each second when a connection breaks, after up to a minute when a
-/// device refuses, and anew when nothing has come for 90 seconds. A device's id has to be its own; recordings are found
-/// by it. Otherwise as CMSRecordCenter:
+/// device refuses, and anew when nothing has come for 90 seconds. When a device gets another address, close its cameras
+/// and open them with that one. A device's id has to be its own; recordings are found by it. Otherwise as
+/// CMSRecordCenter:
 ///
 ///     CMSRecordCenterV2 centre;
 ///     centre.setRecordDirInfoList(disks);

@@ -24,7 +24,7 @@ struct RecorderAlarm {
     };
     /// Device and source id name the camera.
     enum CameraAlarm {
-        PicturesLost = 1,  ///< its disks are too slow, or take nothing
+        PicturesLost = 1,  ///< its disks are too slow, or take nothing: again every few seconds while that lasts
         TooFast = 5,       ///< all cameras together send more bytes a second than allowed
         WritingFails = 9,  ///< says why, as RecordService.log: "-756 clear space failed"; once for each reason
         RecordingEnded = 11,

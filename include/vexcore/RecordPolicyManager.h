@@ -108,7 +108,8 @@ public:
     int getRecordStateList(std::vector<RecordState>& states) const;
     /// No statistics are kept: 0, and the list stays as it is.
     int getDeviceRecordStatReportList(std::vector<DeviceRecordStatReport>&) const { return 0; }
-    /// False for no address. Recordings go on under the new one.
+    /// Names the device's next recordings after its new address, and tells an IDataResourceManager. CMSRecordCenterV2
+    /// goes on connecting to the old one: close those cameras there, and open them with the new. False for no address.
     bool updateDeviceIP(const char* deviceId, const DeviceBaseInfo& device);
 
     /// Borrowed: an application that connects to the cameras itself, while they are wanted. Null is none; once it is

@@ -53,7 +53,7 @@ public:
     /// One frame as a piece of a transport stream: written one after another, the pieces are a file that players open.
     int readTS(AVFrameData& frame);
     int readTSEx(AVFrameData& frame);
-    /// As a piece of a program stream.
+    /// As a piece of a program stream. Of sound, it holds G.711 A-law and G.723.1 alone; other sound is left out.
     int readPS(AVFrameData& frame);
     int readPSEx(AVFrameData& frame);
 

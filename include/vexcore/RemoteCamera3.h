@@ -35,6 +35,8 @@ public:
     /// minute when the device refuses. So it does when nothing has come for 90 seconds and the stream isn't paused; the
     /// message listener hears -213 (NothingReceived) then.
     void setAutoConnectFlag(bool on);
+    // Another device or address, camera or stream counts when it connects the next time. A stream that runs goes on as
+    // it is; setCurrentStreamId() changes that one, too.
     void setDeviceInfo(const DeviceInfoEx& device);
     void setCameraId(int cameraId);
     void setDefaultStreamId(int streamId);
