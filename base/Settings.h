@@ -56,6 +56,12 @@ struct VEXCORE_API Settings {
     /// announce some.
     std::size_t announcedDevices = 20'000;
 
+    /// Limits for FTP servers: most files and folders in one folder, and how many seconds a server may take to list
+    /// one, to send a piece of a recording, or to let a search see when a recording ended. One that takes longer has
+    /// failed for five minutes.
+    std::size_t folderEntries = 200'000;
+    int serverSeconds = 120;
+
     /// TLS to devices. A device must show a certificate signed by an authority in the CA file (keep one of your own:
     /// any name that it signed is taken), or one whose SHA-256 fingerprint is listed (hexadecimal, colons allowed).
     std::string tlsCaFile;

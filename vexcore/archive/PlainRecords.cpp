@@ -16,11 +16,13 @@ using quenor::Second;
 constexpr std::int64_t FullFile = 120 << 20;  // nearly what a file may hold; the next one began at once
 constexpr std::int64_t TailSize = 4'000'000 / PacketSize * PacketSize, PieceSize = 1000 * PacketSize;
 
-/// Tells the pictures of a recorded file from an offset on, with their times.
+/// Tells the pictures of a recorded file from an offset on, with their times. It ends where the disk has said, since a
+/// server may send more for ever.
 class PictureScan {
 public:
     PictureScan(DiskFile& file, const IndexEntry& entry, std::int64_t offset)
         : file_(file),
+          size_(entry.dataSize()),
           begin_(entry.head.beginTime),
           first_(offset),
           offset_(offset),
@@ -29,7 +31,10 @@ public:
     bool next(KeyPicture& picture, bool& isKey) {
         TransportFrame frame;
         while (!reader_.read(left_, frame)) {
-            const std::int64_t count = file_.read(piece_.data(), piece_.size(), offset_);
+            if (offset_ >= size_) return false;
+            // One packet more, as a transfer that comes to its end leaves its connection to the next.
+            const auto wanted = std::min<std::int64_t>(piece_.size(), size_ - offset_ + PacketSize);
+            const std::int64_t count = file_.read(piece_.data(), wanted, offset_);
             hasFailed_ = count < 0;
             if (count <= 0) return false;
             offset_ += count;
@@ -49,6 +54,7 @@ public:
 
 private:
     DiskFile& file_;
+    const std::int64_t size_;
     const std::int64_t begin_;  // when it was
     const std::int64_t first_;
     std::int64_t offset_;
@@ -82,14 +88,15 @@ std::int64_t lastTime(Disk& disk, const std::string& path, IndexEntry& entry) {
     return time;
 }
 
-/// Visits the key pictures of a file from an offset on, until a visit gives false.
-void forEachKey(DiskFile& file, const IndexEntry& entry, std::int64_t offset,
+/// Visits the key pictures of a file from an offset on, until a visit gives false. False when it can't be read.
+bool forEachKey(DiskFile& file, const IndexEntry& entry, std::int64_t offset,
                 const std::function<bool(const KeyPicture&)>& visit) {
     PictureScan scan(file, entry, offset);
     KeyPicture picture;
     for (bool isKey = false; scan.next(picture, isKey);) {
-        if (isKey && !visit(picture)) return;
+        if (isKey && !visit(picture)) return true;
     }
+    return !scan.hasFailed();
 }
 
 }  // namespace
@@ -165,9 +172,10 @@ KeyPicture findNextKey(DiskFile& file, const IndexEntry& entry, std::int64_t off
 
 KeyPicture findPreviousKey(DiskFile& file, const IndexEntry& entry, std::int64_t offset) {
     KeyPicture last{0, entry.head.beginTime};
-    for (std::int64_t begin = offset / PacketSize * PacketSize; begin > 0 && last.offset == 0;) {
+    bool isReadable = true;
+    for (std::int64_t begin = offset / PacketSize * PacketSize; isReadable && begin > 0 && last.offset == 0;) {
         begin = std::max<std::int64_t>(begin - TailSize, 0);
-        forEachKey(file, entry, begin, [&](const KeyPicture& key) {
+        isReadable = forEachKey(file, entry, begin, [&](const KeyPicture& key) {
             if (key.offset < offset) last = key;
             return key.offset < offset;
         });

@@ -1,7 +1,9 @@
 #include "vexcore/disks/FtpDisk.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "base/Settings.h"
 #include "base/text/Numbers.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -13,8 +15,8 @@ namespace {
 using quenor::Second;
 
 constexpr std::int64_t Patience = 5 * Second;
-constexpr std::int64_t LongestListing = 60 * Second;
-constexpr std::size_t LargestListing = 64 << 20;
+constexpr std::int64_t Pause = 300 * Second;
+constexpr std::size_t BytesPerEntry = 160;  // of a list, on average; recordings need 100
 
 std::string parentOf(const std::string& path) { return path.substr(0, std::max<std::size_t>(path.rfind('/'), 1)); }
 
@@ -27,6 +29,10 @@ FtpDisk::FtpDisk(std::string root, const FtpAccount& account, std::string folder
       connections_(FtpConnections::of(account)) {}
 
 FtpDisk::Connection FtpDisk::take(bool mayWait) {
+    if (quenor::Clock::steady() < pauseEnd_) {
+        state_ = Failed;
+        return nullptr;
+    }
     std::string reason;
     Connection connection = connections_->take(mayWait, reason);
     if (!reason.empty()) {
@@ -49,6 +55,14 @@ bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work, bool mayWait
     const bool done = connection != nullptr && work(*connection);
     if (connection != nullptr) giveBack(std::move(connection));
     return done;
+}
+
+bool FtpDisk::isLate(std::int64_t since, const std::string& remote) {
+    const std::int64_t now = quenor::Clock::steady();
+    if (now - since <= quenor::Settings::instance().serverSeconds * Second) return false;
+    logError(remote, "the server is too slow");
+    pauseEnd_ = now + Pause;
+    return true;
 }
 
 Disk::State FtpDisk::state() const {
@@ -77,15 +91,20 @@ std::string FtpDisk::remotePath(const std::string& path) const {
 }
 
 bool FtpDisk::list(FtpConnection& connection, const std::string& folder, FtpList& found) {
+    const std::int64_t begin = quenor::Clock::steady();
     // From inside, since many servers take blanks, brackets and hyphens in an argument for something else.
     if (!connection.succeeds("CWD", folder) || !connection.begin("LIST")) return false;
-    const std::int64_t deadline = quenor::Clock::steady() + LongestListing;
+    const std::size_t most = quenor::Settings::instance().folderEntries;
+    std::size_t lines = 0;
     std::string text;
     char piece[8192];
     int count;
     while ((count = connection.receive(piece, sizeof piece)) > 0) {
         text.append(piece, count);
-        if (text.size() > LargestListing || quenor::Clock::steady() > deadline) return connection.giveUp() != 0;
+        lines += std::count(piece, piece + count, '\n');
+        const bool isTooLong = lines > most || text.size() > most * BytesPerEntry;
+        if (isTooLong) logError(folder, "the folder holds too many files");
+        if (isTooLong || isLate(begin, folder)) return connection.giveUp() != 0;
     }
     return connection.end() && parseFtpListing(text, found);
 }
@@ -99,7 +118,7 @@ bool FtpDisk::list(const std::string& folder, std::vector<quenor::FolderEntry>& 
     std::sort(found.entries.begin(), found.entries.end(),
               [](const FtpEntry& a, const FtpEntry& b) { return a.name < b.name; });
     entries.clear();
-    for (const FtpEntry& entry : found.entries) entries.push_back({entry.name, entry.isFolder, entry.length});
+    for (FtpEntry& entry : found.entries) entries.push_back({std::move(entry.name), entry.isFolder, entry.length});
     return true;
 }
 

@@ -49,11 +49,15 @@ private:
     void giveBack(Connection connection);
     bool with(const std::function<bool(FtpConnection&)>& work, bool mayWait = true);
 
+    /// Whether a server takes longer than it may for what was asked for at that time. For a while nobody asks it then:
+    /// one that sends next to nothing would hold up a search at each file.
+    bool isLate(std::int64_t since, const std::string& remote);
+
     std::string remotePath(const std::string& path) const;
     void logError(const std::string& remote, const std::string& reason, const std::string& words = "") {
         errors_.log("ftp://" + server_ + remote, reason, words);
     }
-    static bool list(FtpConnection& connection, const std::string& folder, FtpList& found);
+    bool list(FtpConnection& connection, const std::string& folder, FtpList& found);
     Presence find(FtpConnection& connection, const std::string& remote, quenor::FileState& state);
 
     bool claim(const std::string& path, bool alone);
@@ -63,6 +67,7 @@ private:
     const std::shared_ptr<FtpConnections> connections_;
     std::atomic<State> state_{Unknown};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
+    std::atomic<std::int64_t> pauseEnd_{0};       // on the steady clock
 
     DiskErrors errors_;
 

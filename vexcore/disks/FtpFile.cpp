@@ -48,10 +48,13 @@ std::int64_t FtpFile::read(void* buffer, std::size_t length, std::int64_t offset
         if (!begin("RETR", offset)) return -1;
         place_ = offset;
     }
+    // Who plays it takes his time between two pieces.
+    const std::int64_t begin = use_ == FileUse::Read ? opened_ : quenor::Clock::steady();
     std::size_t done = 0;
     while (done < length) {
         const int size = static_cast<int>(std::min(length - done, LargestPiece));
-        const int count = connection_->receive(static_cast<char*>(buffer) + done, size);
+        const int count = disk_.isLate(begin, remote_) ? connection_->giveUp()
+                                                       : connection_->receive(static_cast<char*>(buffer) + done, size);
         if (count > 0) {
             done += count;
             place_ += count;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/Clock.h"
 #include "vexcore/disks/FtpDisk.h"
 
 namespace vexcore {
@@ -33,6 +34,7 @@ private:
     const std::string remote_;
     const FileUse use_;
     std::int64_t length_;
+    const std::int64_t opened_ = quenor::Clock::steady();
     std::int64_t place_ = 0;  // of the next byte that is read
     bool hasFailed_ = false;  // it isn't known how much of the last write is there
     bool isRefused_ = false;

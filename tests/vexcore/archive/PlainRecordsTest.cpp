@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
@@ -10,6 +11,7 @@
 #include "tests/TempFolder.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/RecordRetriever.h"
+#include "vexcore/disks/LocalDisk.h"
 
 using namespace vexcore;
 
@@ -28,7 +30,51 @@ std::string segmentsOf(const std::vector<RecordQueryResult>& results) {
     return text;
 }
 
+/// A disk on which one file never ends, or can't be read, whatever length it has.
+class EndlessDisk : public LocalDisk {
+public:
+    EndlessDisk(std::int64_t length, bool isReadable) : LocalDisk("/"), length_(length), isReadable_(isReadable) {}
+    bool list(const std::string&, std::vector<quenor::FolderEntry>& entries) override {
+        entries = {{recordFileName("gate_10.0.0.5_3", Noon), false, length_}};
+        return true;
+    }
+    std::unique_ptr<DiskFile> open(const std::string&, FileUse) override { return std::make_unique<File>(*this); }
+
+    std::int64_t asked = 0;
+
+private:
+    struct File : DiskFile {
+        explicit File(EndlessDisk& its) : disk(its) {}
+        std::int64_t read(void* buffer, std::size_t length, std::int64_t) override {
+            disk.asked += static_cast<std::int64_t>(length);
+            if (!disk.isReadable_) return -1;
+            std::memset(buffer, 0, length);
+            return disk.asked < 100'000'000 ? static_cast<std::int64_t>(length) : 0;  // long enough
+        }
+        bool write(const void*, std::size_t, std::int64_t) override { return false; }
+        bool sync() override { return false; }
+        std::int64_t length() override { return disk.length_; }
+        EndlessDisk& disk;
+    };
+    const std::int64_t length_;
+    const bool isReadable_;
+};
+
 }  // namespace
+
+TEST(PlainRecords, AreReadNoFurtherThanTheyGo) {
+    constexpr std::int64_t Largest = 5'000'000;
+    const RecordDay day{"/", "gate_10.0.0.5_3", "2024-01-01"};
+    for (const std::int64_t length : {std::int64_t{1'000'000}, std::int64_t{10'000'000'000}}) {
+        EndlessDisk disk(length, true);
+        const auto entries = readPlainDay(disk, day);
+        ASSERT_TRUE(entries != nullptr && entries->size() == 1);
+        EXPECT_LT(disk.asked, Largest);
+        EndlessDisk broken(length, false);
+        EXPECT_EQ(findPreviousKey(*broken.open("", FileUse::Read), entries->front(), length).offset, 0);
+        EXPECT_LT(broken.asked, Largest);
+    }
+}
 
 TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
     const TempFolder folder;

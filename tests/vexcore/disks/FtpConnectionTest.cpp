@@ -4,10 +4,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <thread>
+#include <utility>
 
+#include "base/Settings.h"
 #include "platform/Clock.h"
 #include "vexcore/disks/FtpDisk.h"
 
@@ -16,14 +19,17 @@ using quenor::QNSocket;
 
 namespace {
 
-/// By the whole command or its verb, "" for the greeting and "data" for what LIST sends. An empty answer never comes.
+/// By the whole command or its verb, "" for the greeting and "data" for what LIST and RETR send. An empty answer never
+/// comes.
 using Answers = std::map<std::string, std::string>;
 
 /// A server that answers as a test wants it, one connection after the other.
 class ScriptedServer {
 public:
-    explicit ScriptedServer(Answers answers)
+    /// `pause` comes before each byte of data.
+    explicit ScriptedServer(Answers answers, std::function<void()> pause = {})
         : answers_(std::move(answers)),
+          pause_(std::move(pause)),
           listener_(quenor::IPVersion::v4, quenor::SocketType::stream),
           data_(quenor::IPVersion::v4, quenor::SocketType::stream) {
         for (QNSocket* socket : {&listener_, &data_}) {
@@ -78,12 +84,16 @@ private:
                     const std::lock_guard guard(mutex_);
                     commands_.push_back(line);
                 }
-                if (verb == "LIST" || verb == "APPE") {
+                if (verb == "LIST" || verb == "RETR" || verb == "APPE") {
                     QNSocket data(quenor::IPVersion::v4, quenor::SocketType::stream);
                     EXPECT_EQ(data_.accept(data, 20'000), 0);
                     say("150 Here it comes");
                     const std::string listing = answerTo("data");
-                    data.send(listing.data(), int(listing.size()), 1000);
+                    const std::size_t length = pause_ ? 1 : listing.size();
+                    for (std::size_t at = 0; at < listing.size(); at += length) {
+                        if (pause_) pause_();
+                        data.send(&listing[at], int(length), 1000);
+                    }
                 }
                 say(answerTo(answers_.contains(line) ? line : verb));
             }
@@ -92,6 +102,7 @@ private:
     }
 
     const Answers answers_;
+    const std::function<void()> pause_;
     QNSocket listener_, data_;
     std::mutex mutex_;
     std::vector<std::string> commands_;
@@ -209,6 +220,48 @@ TEST(FtpDisk, TakesNoListThatLacksSomething) {
         std::vector<quenor::FolderEntry> entries;
         EXPECT_EQ(disk.list("root", entries), c.complete);
         EXPECT_EQ(entries.size(), c.complete ? 1 : 0);
+    }
+}
+
+TEST(FtpDisk, TakesNoListBeyondItsLimits) {
+    std::string many;
+    while (many.size() < 1000 * std::string(Listing).size()) many += Listing;
+    const std::string listing = "-rw 1 u g 1 Jan 1 2024 " + std::string(100'000, 'a') + "\n";
+    std::size_t& limit = quenor::Settings::instance().folderEntries;
+    const std::size_t usual = std::exchange(limit, 500);
+    for (const std::string& data : {many, listing}) {
+        ScriptedServer server({{"data", data}, {"LIST", "226 Done"}});
+        std::vector<quenor::FolderEntry> entries;
+        EXPECT_FALSE(FtpDisk("root", server.account(), "/rec").list("root", entries));
+        limit = 5000;
+        EXPECT_TRUE(FtpDisk("root", server.account(), "/rec").list("root", entries));
+        limit = 500;
+    }
+    limit = usual;
+}
+
+TEST(FtpDisk, LeavesAServerAloneThatSendsNextToNothing) {
+    const auto list = [](FtpDisk& disk) {
+        std::vector<quenor::FolderEntry> entries;
+        return disk.list("root", entries);
+    };
+    const auto read = [](FtpDisk& disk) {
+        char data[1000];
+        const auto file = disk.open("root/a", FileUse::Read);
+        return file != nullptr && file->read(data, sizeof data, 0) > 0;
+    };
+    for (const std::function<bool(FtpDisk&)>& use : {std::function(list), std::function(read)}) {
+        quenor::ClockShift clock;
+        const Answers answers{{"data", Listing}, {"LIST", "226 Done"}, {"SIZE", "213 1000"}, {"RETR", "226 Done"}};
+        ScriptedServer server(answers, [&] { clock.advance(50'000'000); });
+        FtpDisk disk("root", server.account(100'000), "/rec");
+        EXPECT_FALSE(use(disk));
+        const std::size_t asked = server.commands().size();
+        EXPECT_FALSE(use(disk));
+        EXPECT_EQ(disk.check(), Disk::Failed);
+        EXPECT_EQ(server.commands().size(), asked);
+        clock.advance(301'000'000);
+        EXPECT_EQ(disk.check(), Disk::Usable);
     }
 }
 
