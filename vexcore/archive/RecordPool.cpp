@@ -70,6 +70,11 @@ bool RecordPool::load() {
     return find();
 }
 
+bool RecordPool::isWritable() {
+    const std::lock_guard guard(mutex_);
+    return empty_.empty() || disk_->open(empty_.rbegin()->second.path, FileUse::Record) != nullptr;
+}
+
 /// What was known stays when the disk can't tell now.
 bool RecordPool::find() {
     std::vector<quenor::FolderEntry> empty, bin;

@@ -29,6 +29,8 @@ public:
     bool load();
     /// Whether the file is there that tells how many were made.
     bool hasMark() const { return hasMark_; }
+    /// Whether that one can be written. When another user has recorded here, nothing can, and no recording can go.
+    bool isWritable();
 
     using Names = std::set<std::string>;
     /// May take long: counts all files anew, as somebody may have deleted some by hand. `addRecorded` adds the names of

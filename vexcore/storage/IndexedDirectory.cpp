@@ -65,7 +65,7 @@ bool IndexedDirectory::prepare() {
     if (fileSize_ <= 0 || disk_->root().empty()) return false;
     if (!disk_->makeFolder(RecordDay::recordFolder(disk_->root()))) return false;
     if (settings().kind == DiskKind::Card) pool_.removeOthers();  // a card has no room for two recorders
-    if (!loadPool()) return false;
+    if (!loadPool() || !pool_.isWritable()) return false;
     if (!planFiles()) return false;
     // What was recorded last may lack its end. Older days were completed when the next file began.
     std::vector<std::string> folders;

@@ -1,5 +1,8 @@
 #include "vexcore/storage/IndexedDirectory.h"
 
+#include <sys/fsuid.h>
+
+#include <filesystem>
 #include <fstream>
 
 #include "tests/vexcore/storage/BusyDisk.h"
@@ -40,6 +43,27 @@ protected:
 };
 
 }  // namespace
+
+/// Its recordings can't make room for this one's. That's no disk that is full.
+TEST_F(IndexedDirectoryTest, HasFailedWhereAnotherUserHasRecorded) {
+    namespace fs = std::filesystem;
+    DirectorySettings settings;
+    settings.fileSize = 1 << 20;
+    settings.usableSpace = 10 << 20;
+    const auto isUsable = [&] {
+        IndexedDirectory directory(settings, disk_);
+        directory.turn(nullptr);
+        return directory.isUsable();
+    };
+    EXPECT_TRUE(isUsable());
+    fs::permissions(folder_.path(), fs::perms::all);
+    for (const auto& file : fs::directory_iterator(folder_ / "record/empty"))
+        fs::permissions(file.path(), fs::perms::owner_read | fs::perms::group_read | fs::perms::others_read);
+    const int user = setfsuid(65534);  // root may write everything
+    EXPECT_FALSE(isUsable());
+    setfsuid(user);
+    EXPECT_EQ(disk_->state(), Disk::Usable);
+}
 
 /// A recorder writes down its last second when it ends.
 TEST_F(IndexedDirectoryTest, GoesOnBehindAllOfAFileThatIsJustEnding) {
