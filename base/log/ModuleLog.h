@@ -15,7 +15,8 @@ public:
 
     int log(const std::string& message) const;
     int logResult(int result, const std::string& message) const;
-    /// Leaves out an entry with the id and result of the last one, and time-outs (-213). For one thread.
+    /// Leaves out an entry with the id and result of the last one, and time-outs (Result::NothingReceived). For one
+    /// thread.
     int logResultOnce(int id, int result, const std::string& message);
 
     const std::string& getName() const { return name_; }

@@ -10,7 +10,7 @@ public:
     explicit DatagramTransfer(IPVersion version) : ITransfer(version, SocketType::datagram) {}
 
     int sendCommand(std::string_view packet, const Endpoint& to, int timeoutMs) override;
-    /// A datagram beyond 5600 bytes is dropped and gives -212.
+    /// A datagram beyond 5600 bytes is dropped and gives Result::ConnectionLost.
     int receiveCommand(std::string& packet, int timeoutMs, Endpoint& from) override;
 };
 

@@ -37,8 +37,8 @@ public:
     GroupSockets(const std::vector<Endpoint>& groups, Ports ports);
 
     /// Opens, joins, leaves and closes what is needed for these adapters; without any, everything is closed. 0 when
-    /// some group can be asked and heard, -203 when another program keeps a port to itself, -214 when no adapter has an
-    /// address.
+    /// some group can be asked and heard, Result::CannotBind when another program keeps a port to itself,
+    /// Result::NoAddress when no adapter has an address.
     int useAdapters(const std::vector<Adapter>& adapters);
 
     /// Sends to every group through every adapter; 0 when it left by one.

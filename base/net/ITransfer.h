@@ -9,8 +9,8 @@
 namespace quenor {
 
 /// A socket that moves whole commands, heads included. One thread at a time uses it; only interrupt() is for any
-/// thread. Results are 0 or an error code, -4 when it isn't open. What else a socket can do, groups and TLS among it,
-/// getSocket() has.
+/// thread. Results are 0 or an error code, Result::NullPointer when it isn't open. What else a socket can do, groups
+/// and TLS among it, getSocket() has.
 class ITransfer {
 public:
     ITransfer(IPVersion version, SocketType type) : socket_(version, type) {}
@@ -27,7 +27,7 @@ public:
     int connectTimed(const Endpoint& peer, int timeoutMs);
 
     virtual int sendCommand(std::string_view packet, const Endpoint& to, int timeoutMs) = 0;
-    /// -213 when no command came in time.
+    /// Result::NothingReceived when no command came in time.
     virtual int receiveCommand(std::string& packet, int timeoutMs, Endpoint& from) = 0;
 
 protected:

@@ -37,8 +37,9 @@ std::string wideToUtf8String(std::wstring_view wide);
 std::string wideToDbcsString(std::wstring_view wide);
 
 /// Converts between "gb2312" and "utf-8"; for any other pair of names it copies. The source ends at its length or its
-/// first zero byte. 0, with the rest of the destination zeroed; -2, with the destination untouched, when the result and
-/// a closing zero don't fit (a copy needs no closing zero); -8 for a negative length or a missing buffer.
+/// first zero byte. 0, with the rest of the destination zeroed; Result::NoRoom, with the destination untouched, when
+/// the result and a closing zero don't fit (a copy needs no closing zero); Result::InvalidParameter for a negative
+/// length or a missing buffer.
 std::int32_t convertCharset(const char* from, const char* source, std::int32_t sourceLength, const char* to,
                             char* destination, std::uint32_t destinationSize);
 

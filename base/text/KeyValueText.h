@@ -20,7 +20,7 @@ public:
 
     std::string join(std::string_view separator) const;
     /// Takes the first two pieces of text without their carriage returns; an empty separator makes the whole text key
-    /// and value. 0, or -8 when there is no separator in the text; key and value then stay.
+    /// and value. 0, or Result::InvalidParameter when there is no separator in the text; key and value then stay.
     int parse(std::string_view text, std::string_view separator);
 
     const std::string& getKey() const { return key_; }

@@ -9,7 +9,7 @@
 namespace quenor {
 
 /// Does a piece of work on a thread that serves many. When memory runs out, as a single device's words may bring about,
-/// the piece ends with -2 and the thread goes on.
+/// the piece ends with Result::NoRoom and the thread goes on.
 template <class Work>
 int withinMemory(const char* name, const Work& work) {
     try {

@@ -57,8 +57,8 @@ public:
     bool renumber(int highest);
 
     /// Empties a file and moves it to where `path` wants it; the number is what the names of its recordings begin with,
-    /// -1 for none. Makes it when none waits. 0 or a record code: -759 when there is none, -739 when one that is there,
-    /// or could be made, can't be had now.
+    /// -1 for none. Makes it when none waits. 0 or a record code: Result::RecordNoFreeFile when there is none,
+    /// Result::RecordIoError when one that is there, or could be made, can't be had now.
     int take(const std::function<std::string(int number)>& path);
     /// Takes a recording back, which keeps its name. False while somebody plays or records it.
     bool give(const std::string& path);

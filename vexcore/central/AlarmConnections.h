@@ -21,7 +21,7 @@ public:
 
     // For any thread. A device is known by its id, one without an id by its address.
 
-    /// Takes the place of an earlier one. 0, or -13 when there are too many.
+    /// Takes the place of an earlier one. 0, or Result::QueueFull when there are too many.
     int add(const DeviceInfoEx& device);
     void remove(const std::string& deviceId);
     void removeAll();

@@ -18,8 +18,9 @@ public:
 
     explicit AlarmSessionLink(DeviceConnection& connection, std::string deviceId = {});
 
-    /// The next alarm, or list of alarms, as `kind` then says; the list is replaced. -213 when none was whole in time,
-    /// and what isCommandError() tells of a single command that is of no use. Anything else ends the connection.
+    /// The next alarm, or list of alarms, as `kind` then says; the list is replaced. Result::NothingReceived when none
+    /// was whole in time, and what isCommandError() tells of a single command that is of no use. Anything else ends the
+    /// connection.
     int receive(AlarmInfo& alarm, std::vector<AlarmInfoEx>& list, int& kind, int timeoutMs = 2000);
     // Its two halves: waiting for the device, and understanding it, which takes its time for a long list.
     int hear(std::string& command, int timeoutMs);

@@ -27,8 +27,8 @@ struct KnownDevice {
 /// What a device tells of itself, in one of four forms. None of them carries everything.
 class Announcement {
 public:
-    /// Takes commands 16, 20 and 23, and the answer to writeSummaryQuestion(). 0, -401 for any other, -404 when it
-    /// can't be read or names no device.
+    /// Takes commands 16, 20 and 23, and the answer to writeSummaryQuestion(). 0, Result::OtherCommand for any other,
+    /// Result::DamagedCommandBody when it can't be read or names no device.
     int read(std::string_view command);
     std::string getDeviceId() const;
     /// Null unless it was command 16.

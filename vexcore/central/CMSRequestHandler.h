@@ -27,7 +27,7 @@ class CMSRequestHandler {
 public:
     virtual ~CMSRequestHandler() = default;
 
-    /// 0, -401 for a command of another kind, or why it failed.
+    /// 0, Result::OtherCommand for a command of another kind, or why it failed.
     virtual int handle(const CMSRequest& request) = 0;
 
     /// Seconds; 0 for the usual ones.

@@ -12,7 +12,8 @@ public:
     ConnectProbe(const ConnectProbe&) = delete;
     ConnectProbe& operator=(const ConnectProbe&) = delete;
 
-    /// Negative when it can't ask, and then tells why: -202 without a socket, -204 without a way to the address.
+    /// Negative when it can't ask, and then tells why: Result::CannotMakeSocket without a socket, Result::CannotConnect
+    /// without a way to the address.
     int getHandle() const { return handle_; }
     /// For one call, once there is room to write: a refused connection looks like that too.
     bool isAccepted() const;

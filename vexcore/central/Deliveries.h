@@ -25,7 +25,7 @@ public:
     Deliveries(std::string threadName, std::size_t limit, std::shared_ptr<quenor::PollWaker> reader);
     ~Deliveries() { stop(); }
 
-    /// 0, or -12 without a thread.
+    /// 0, or Result::NoThread without a thread.
     int start();
     void add(Source source, std::function<void()> call);
     bool isFull(Source source) const;

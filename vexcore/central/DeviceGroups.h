@@ -79,7 +79,8 @@ public:
     virtual void halt() = 0;
 };
 
-/// Has a service hear the groups until its worker is stopped. 0 or an error code, -11 when it runs already.
+/// Has a service hear the groups until its worker is stopped. 0 or an error code, Result::RunsAlready when it runs
+/// already.
 int startInGroups(Worker& worker, const std::string& name, const std::shared_ptr<GroupService>& service);
 
 }  // namespace vexcore

@@ -21,8 +21,9 @@ public:
     Reception(std::string name, std::size_t mostWaiting);
     ~Reception() { close(); }
 
-    /// `begin` makes ready, and its result counts. `read` runs until isEnding(); it holds all that it needs. 0, -11
-    /// while it is open or another thread still closes it, -12 without a thread, or -202 without a descriptor.
+    /// `begin` makes ready, and its result counts. `read` runs until isEnding(); it holds all that it needs. 0,
+    /// Result::RunsAlready while it is open or another thread still closes it, Result::NoThread without a thread, or
+    /// Result::CannotMakeSocket without a descriptor.
     int open(const std::function<int()>& begin, std::function<void()> read);
     /// Waits for both threads, unless a listener's call does this: its thread then ends behind it.
     void close();

@@ -12,7 +12,8 @@ public:
 
     explicit RemoteXmlFile(const DeviceInfoEx& device) : file_(device) {}
 
-    /// -502 for a file that is damaged; an empty one has no tree yet. After any failure nothing is written.
+    /// Result::DeviceFailed for a file that is damaged; an empty one has no tree yet. After any failure nothing is
+    /// written.
     int open(const char* name, OpenMode mode);
     /// A failure to write leaves the file open, to try again.
     int close();

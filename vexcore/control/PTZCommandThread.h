@@ -21,14 +21,15 @@ public:
     PTZCommandThread(const DeviceInfoEx& device, int cameraId, bool ignoresLateHeart);
     ~PTZCommandThread() { close(); }
 
-    /// -506 while nobody has told the numbers of the device's commands.
+    /// Result::NotSupported while nobody has told the numbers of the device's commands.
     int open();
     /// What waits goes out before, if the device takes it.
     void close();
 
     /// Movements and stop are queued. They give what was wrong when the device was last asked whether it is there.
     int send(int operation, const std::string& text);
-    /// Sends an operation that the device answers with one of the same code; -8 for an answer that is none.
+    /// Sends an operation that the device answers with one of the same code; Result::InvalidParameter for an answer
+    /// that is none.
     int ask(int operation, PTZOperation& answer);
 
 private:

@@ -12,7 +12,7 @@ public:
     virtual int open(const RecordInfo& info, bool flag) = 0;
     /// A file of the FTP store behind the device.
     virtual int open(const char* fileName) = 0;
-    /// The piece's length; 0 at the end, -15 while nothing new has been recorded.
+    /// The piece's length; 0 at the end, Result::TookTooLong while nothing new has been recorded.
     virtual int read(char** data) = 0;
     virtual int locateTime(unsigned long time) = 0;
     virtual int locateNextIFrame() = 0;

@@ -28,7 +28,7 @@ class PlayedFrames : public TSFrameReader {
 public:
     explicit PlayedFrames(IRetriever& source);
 
-    /// Goes to a frame that is still to come; -106 when it doesn't.
+    /// Goes to a frame that is still to come; Result::NoSuchPlace when it doesn't.
     int goTo(const FramePlace& place);
 
     bool isStarted() const { return !places_.empty(); }

@@ -15,8 +15,8 @@ namespace vexcore {
 class IRetriever;
 
 /// Plays a recording frame by frame, forwards and backwards. A frame belongs to the player and is valid until the next
-/// call; -107 says that there is none. When the way to the recording breaks, it is opened anew and goes on where it
-/// was. One thread uses it; any may close it for good.
+/// call; Result::EndOfFile says that there is none. When the way to the recording breaks, it is opened anew and goes on
+/// where it was. One thread uses it; any may close it for good.
 class QNRecordRetriever {
 public:
     explicit QNRecordRetriever(std::unique_ptr<IRetriever> source);

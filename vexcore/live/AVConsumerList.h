@@ -15,7 +15,7 @@ namespace vexcore {
 /// is running any more, except one that removed it.
 class AVConsumerList {
 public:
-    /// -4 for none, -8 when another consumer has its id.
+    /// Result::NullPointer for none, Result::InvalidParameter when another consumer has its id.
     int add(IAVConsumer* consumer);
     IAVConsumer* find(int id) const;
     /// Gives back who had the id, or null.

@@ -18,8 +18,8 @@ public:
     bool isEmpty() const { return rest_.empty(); }
     /// Whether the stream is one that has to be taken apart.
     bool hasBegun() const { return unpackager_ != nullptr; }
-    /// The next frame, or -213. A frame ends where the next one begins, so it mostly comes out with the chunk behind
-    /// its own.
+    /// The next frame, or Result::NothingReceived. A frame ends where the next one begins, so it mostly comes out with
+    /// the chunk behind its own.
     int next(AVData& frame);
     /// Drops the chunk; with isNewStream, the frame under way too.
     void clear(bool isNewStream);

@@ -20,7 +20,7 @@ namespace vexcore {
 class AVDescription;
 
 /// A login, and a connection of its own over which a device sends or takes media. It is opened once. Any thread may
-/// close it: whoever waits for the device then gets -503 at once.
+/// close it: whoever waits for the device then gets Result::NotOpen at once.
 class DataChannel {
 public:
     /// Sound leaves TLS once the connection has its number; everything else stays in it. With none there is only the

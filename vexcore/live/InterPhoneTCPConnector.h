@@ -14,7 +14,8 @@ public:
 
     int open();
     void close() { channel_.close(); }
-    /// A frame for which there is no room on the connection is passed over; -210 when that happens too often.
+    /// A frame for which there is no room on the connection is passed over; Result::CannotSend when that happens too
+    /// often.
     int write(const AVData& frame);
 
 private:

@@ -11,7 +11,7 @@ class MessageListenerSafe : public IMessageListener {
 public:
     void setListener(IMessageListener* listener) { listener_.set(listener); }
 
-    /// What the listener answers; -4 without one or without an id.
+    /// What the listener answers; Result::NullPointer without one or without an id.
     int onMessage(const char* deviceId, int cameraId, int code) override {
         int result = Result::NullPointer;
         if (deviceId == nullptr) return result;

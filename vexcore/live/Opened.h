@@ -17,8 +17,8 @@ namespace vexcore {
 template <class T>
 class Opened {
 public:
-    /// Opens what `make` gives, by `enter`; -505 while there is one already, -202 when the system has no descriptor to
-    /// give, -2 when memory runs out.
+    /// Opens what `make` gives, by `enter`; Result::Busy while there is one already, Result::CannotMakeSocket when the
+    /// system has no descriptor to give, Result::NoRoom when memory runs out.
     template <class Make, class Enter>
     int open(Make make, Enter enter) try {
         std::shared_ptr<T> fresh;

@@ -15,12 +15,13 @@ public:
     void setDeviceId(const std::string& deviceId) { deviceId_ = deviceId; }
     void setCameraId(int cameraId) { cameraId_ = cameraId; }
 
-    /// Makes the file, or empties it. -8 without a name, -103 when it can't be opened or another sink writes it.
+    /// Makes the file, or empties it. Result::InvalidParameter without a name, Result::CannotOpenFile when it can't be
+    /// opened or another sink writes it.
     int openFile(const std::string& path);
-    /// -8 when the system couldn't close it.
+    /// Result::InvalidParameter when the system couldn't close it.
     int closeFile();
 
-    /// 0, -101 without a file, -105 when the disk didn't take all of it.
+    /// 0, Result::NoSuchFile without a file, Result::CannotWriteFile when the disk didn't take all of it.
     int onAVData(const AVFrameData* frame) override;
 
 private:

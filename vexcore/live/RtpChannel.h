@@ -16,18 +16,18 @@ namespace vexcore {
 quenor::Endpoint findMediaPlace(const DeviceInfoEx& device, const quenor::Endpoint& told);
 
 /// Media between a device, or a group, and this computer by RTP. It is opened once, and any thread may close it:
-/// whoever opens it or waits for media then gets -503 at once.
+/// whoever opens it or waits for media then gets Result::NotOpen at once.
 class RtpChannel {
 public:
     ~RtpChannel() { close(); }
 
     /// A word to each of the device's two ports tells it where this computer is reached, and opens the way through
-    /// routers in between. Only its own answers count. -202 when this computer has no ports for it, -213 when the
-    /// device doesn't answer there, -404 when it answers something else. The clock rate is that of the media's
-    /// timestamps, in hertz.
+    /// routers in between. Only its own answers count. Result::CannotMakeSocket when this computer has no ports for it,
+    /// Result::NothingReceived when the device doesn't answer there, Result::DamagedCommandBody when it answers
+    /// something else. The clock rate is that of the media's timestamps, in hertz.
     int open(const quenor::Endpoint& media, std::uint32_t clockRate);
-    /// Hears a group by the adapter that has the address. -201 when that can't be. However many send to it, the host
-    /// `wanted` is heard.
+    /// Hears a group by the adapter that has the address. Result::NoSocket when that can't be. However many send to it,
+    /// the host `wanted` is heard.
     int join(const quenor::Endpoint& group, const std::string& adapterAddress, std::uint32_t clockRate,
              const quenor::Endpoint& wanted);
     void close();
@@ -37,8 +37,8 @@ public:
     quenor::RtpSession& session() const { return *session_; }
     /// What the end of the session means: that somebody has closed it here, or the other code.
     int endedBy(int code) const { return isClosed_ ? Result::NotOpen : code; }
-    /// The next packet of media, whose pieces it puts together: 0, -213 for none in time, -212 when the device has
-    /// left.
+    /// The next packet of media, whose pieces it puts together: 0, Result::NothingReceived for none in time,
+    /// Result::ConnectionLost when the device has left.
     int receive(AVPacketHead& head, Bytes& body, int timeoutMs);
     /// The last packet was of use, so its sender is to be heard on.
     void keepSender() { session_->keep(sender_); }

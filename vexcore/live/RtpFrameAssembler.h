@@ -15,7 +15,7 @@ namespace vexcore {
 class RtpFrameAssembler {
 public:
     /// Takes the next piece. 0 when it is the last of a packet of media, whose body is as on a connection and valid
-    /// until the next call; otherwise -213.
+    /// until the next call; otherwise Result::NothingReceived.
     int take(const quenor::RtpPacket& piece, AVPacketHead& head, Bytes& body);
 
 private:

@@ -41,7 +41,7 @@ public:
     bool takesApart() const { return unpacker_.hasBegun(); }
     /// False for a frame that nobody could decode.
     bool lets(AVData& frame);
-    /// -2 when the frame's own buffer is too small. A key frame is lost then, and what builds on it too.
+    /// Result::NoRoom when the frame's own buffer is too small. A key frame is lost then, and what builds on it too.
     int give(const AVData& frame, AVFrameData& out, const Way& way);
 
 private:

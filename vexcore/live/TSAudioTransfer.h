@@ -17,7 +17,7 @@ public:
 
     int open() { return channel_.open(); }
     void close() { channel_.close(); }
-    /// One frame or such a piece. What finds no room is passed over; -210 once that happens too often.
+    /// One frame or such a piece. What finds no room is passed over; Result::CannotSend once that happens too often.
     virtual int write(AVData& frame) = 0;
 
 protected:

@@ -11,8 +11,8 @@ namespace vexcore {
 /// Makes single frames pieces of a transport stream: written one after another, they are a file that players open.
 class TSFramePacker {
 public:
-    /// The frame becomes such a piece if it isn't one; its bytes stay until the next one. -6 for what such a stream
-    /// can't hold.
+    /// The frame becomes such a piece if it isn't one; its bytes stay until the next one. Result::WrongEnvironment for
+    /// what such a stream can't hold.
     int pack(AVData& frame);
     /// Whether pictures came; sound is only beside them then.
     bool hasPictures() const { return hasPictures_; }

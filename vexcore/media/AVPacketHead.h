@@ -25,9 +25,9 @@ struct AVPacketHead {
     std::uint8_t streamFormat = 0;
     std::uint32_t length = 0;  ///< of what follows
 
-    /// 0, or -234 when the buffer has no room.
+    /// 0, or Result::CannotMakePacket when the buffer has no room.
     int write(quenor::Buffer& out) const;
-    /// 0, -4 without bytes, -231 with too few of them.
+    /// 0, Result::NullPointer without bytes, Result::DamagedHead with too few of them.
     int read(Bytes bytes);
     int read(const quenor::Buffer& in);
 };

@@ -12,8 +12,9 @@ namespace vexcore {
 class FrameQueue {
 public:
     void insert(const VEXC_STRUCT::tagAVFrameData& frame);
-    /// Copies the oldest frame into the caller's record and the bytes to where its Data points. -14 when none waits, -4
-    /// without Data, -2 when the room is known to be too small; the frame then waits on.
+    /// Copies the oldest frame into the caller's record and the bytes to where its Data points. Result::QueueEmpty when
+    /// none waits, Result::NullPointer without Data, Result::NoRoom when the room is known to be too small; the frame
+    /// then waits on.
     int next(VEXC_STRUCT::tagAVFrameData* frame);
     void clear();
     std::size_t size();

@@ -17,8 +17,9 @@ public:
     PSPacker() { announce(); }
 
     /// Writes the frame, whose time is microseconds, and adds to written how many bytes it took. 0, also for a frame
-    /// that is passed over, as sound is that program streams have no place for; -6 for such a picture; -4 without
-    /// memory to write to; -2 when it holds less than the frame takes, nothing is then written.
+    /// that is passed over, as sound is that program streams have no place for; Result::WrongEnvironment for such a
+    /// picture; Result::NullPointer without memory to write to; Result::NoRoom when it holds less than the frame takes,
+    /// nothing is then written.
     int pack(const AVData& frame, char* out, int outCapacity, int& written);
 
 private:

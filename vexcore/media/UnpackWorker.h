@@ -27,7 +27,7 @@ public:
     bool start();
     /// Ends after the present call of the callback, which may itself call it, and forgets what wasn't read.
     void stop();
-    /// 0, or -13 when too much waits already.
+    /// 0, or Result::QueueFull when too much waits already.
     int input(const char* data, unsigned length);
 
     void setCallBack(long value, VEXC_STRUCT::UnpackageCallBack function, void* user);

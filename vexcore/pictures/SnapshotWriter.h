@@ -14,7 +14,8 @@ public:
     ~SnapshotWriter() { close(); }
 
     int open();
-    /// The time is milliseconds. -707 when the file would get too large, -737 when the time has gone back.
+    /// The time is milliseconds. Result::RecordFileFull when the file would get too large, Result::RecordTimeWentBack
+    /// when the time has gone back.
     int write(Bytes picture, std::int64_t time, int policyType);
     void close();
 

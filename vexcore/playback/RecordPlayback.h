@@ -19,7 +19,7 @@ public:
     void close();
     bool isOpen() const { return isOpen_; }
 
-    /// 0 at the end; -9 when the camera is still recorded and nothing new is there yet.
+    /// 0 at the end; Result::NotReady when the camera is still recorded and nothing new is there yet.
     int read(char* buffer, int length);
 
     int locateTime(std::int64_t time);

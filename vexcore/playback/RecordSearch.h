@@ -35,7 +35,8 @@ struct RecordFindings {
     std::vector<RecordSegment> segments;
 };
 
-// Each gives 0 or a record code. A disk that is down hides only what lies on it: -741 comes when none is left.
+// Each gives 0 or a record code. A disk that is down hides only what lies on it: Result::RecordDiskUnknown comes when
+// none is left.
 
 int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<RecordFindings>& found);
 /// The days on which something of the cameras was recorded.
@@ -45,8 +46,8 @@ struct RecordCounts {
     std::set<std::string> days;
     int files = 0;
 };
-/// From one day to another, both included; an empty one is any. -739 when something couldn't be read; the rest is
-/// counted nevertheless.
+/// From one day to another, both included; an empty one is any. Result::RecordIoError when something couldn't be read;
+/// the rest is counted nevertheless.
 int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts,
                  const std::string& firstDay = "", const std::string& lastDay = "");
 

@@ -12,7 +12,7 @@ namespace vexcore {
 /// Joins an answer that a device sends in numbered pieces, each a command's body: the count, the pieces, the end.
 class AnswerPieces {
 public:
-    /// 0, or -404 for a damaged piece or an answer beyond the limit.
+    /// 0, or Result::DamagedCommandBody for a damaged piece or an answer beyond the limit.
     int add(std::string_view body);
     bool isComplete() const { return hasEnd_ && pieces_.size() == count_; }
     std::string join() const;

@@ -17,7 +17,8 @@ bool canCarry(ConstRecordRef record, const CommandRow& row);
 /// What stands behind the head of a question for a part of a device.
 std::string writeQuestion(const CommandRow& row);
 
-/// Reads into a fresh record. 0, -404, or for a document without it -405, and -7 when its fields are what it lacks.
+/// Reads into a fresh record. 0, Result::DamagedCommandBody, or for a document without it Result::WrongCommandBody, and
+/// Result::WrongFormat when its fields are what it lacks.
 int readBody(std::string_view body, const CommandRow& row, RecordRef record);
 
 }  // namespace vexcore

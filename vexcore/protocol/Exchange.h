@@ -15,8 +15,8 @@
 
 namespace vexcore {
 
-/// Hands out what was asked for alone. -404 when the device has no such thing: the record of another would be written
-/// back to it.
+/// Hands out what was asked for alone. Result::DamagedCommandBody when the device has no such thing: the record of
+/// another would be written back to it.
 template <class Record>
 int takeOnly(std::vector<Record>&& found, Record& out) {
     if (found.empty()) return Result::DamagedCommandBody;

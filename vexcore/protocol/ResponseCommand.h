@@ -14,19 +14,20 @@ struct ResponseCommand {
     std::int32_t state = 0;    ///< -1: refused
     std::int32_t code = 0;     ///< the device's reason
 
-    /// 0, or -401 for another command, -402 and -404 for one of a wrong length.
+    /// 0, or Result::OtherCommand for another command, Result::DamagedCommandHead and Result::DamagedCommandBody for
+    /// one of a wrong length.
     int read(std::string_view bytes);
 
     /// Its body, to acknowledge a piece of an answer.
     std::string write() const;
 
-    /// What it means for whoever sent a command: 0, the device's code, or -501 when it answers another command or
-    /// refuses without a reason of ours.
+    /// What it means for whoever sent a command: 0, the device's code, or Result::UnexpectedResponse when it answers
+    /// another command or refuses without a reason of ours.
     int resultOf(int sentCommand) const;
 };
 
 /// The result for the reason by which a device refuses a command. Codes are negative; any other number would pass for a
-/// success or a length, so it becomes -501, and only a trace tells it.
+/// success or a length, so it becomes Result::UnexpectedResponse, and only a trace tells it.
 int resultOfRefusal(int command, std::int32_t reason);
 
 }  // namespace vexcore

@@ -55,7 +55,7 @@ public:
     /// While its group's other disks fail or are too slow, as BackupServiceListener sees it.
     void recordToBackup(bool on);
 
-    /// 0 writes, -2 has no reason to, -10 has written nothing yet, -8 can't write.
+    /// How the camera fares, as CameraRecording names it.
     int getState() const;
     RecordServiceStatus getStatus() const;
 

@@ -23,8 +23,8 @@ public:
     /// Whether only short answers are taken.
     void setBrief(bool on);
 
-    /// Asks how the device wants to be talked to, and begins TLS if it says so. -401 from an old device, which knows no
-    /// such question and needs another connection now.
+    /// Asks how the device wants to be talked to, and begins TLS if it says so. Result::OtherCommand from an old
+    /// device, which knows no such question and needs another connection now.
     int negotiate(const std::string& deviceId);
 
     int exchange(const std::string& command, const AnswerTaker& take, int timeoutMs) override;

@@ -11,8 +11,8 @@ class AVDescription;
 class DeviceConnection;
 class DeviceInfoEx;
 
-/// Receives until `next` takes something out of the reader or fails: its result, or -213 when nothing was whole in
-/// time. What has come is kept.
+/// Receives until `next` takes something out of the reader or fails: its result, or Result::NothingReceived when
+/// nothing was whole in time. What has come is kept.
 int receiveNext(DeviceConnection& connection, MediaPacketReader& packets, const std::function<int()>& next,
                 int timeoutMs);
 

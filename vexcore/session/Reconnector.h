@@ -22,7 +22,7 @@ public:
 
     /// The next try is the application's wish.
     void begin();
-    /// Gives the login back, and ends a wait for it. Later tries give -503.
+    /// Gives the login back, and ends a wait for it. Later tries give Result::NotOpen.
     void end();
 
     /// The result of `open`, whose own logins are repeated wishes; or the code by which the device has refused the

@@ -60,7 +60,7 @@ public:
 
     /// Somebody who needs the login.
     struct User {
-        const std::atomic<bool>& isClosed;  ///< with wake(), ends what he waits for, with -503
+        const std::atomic<bool>& isClosed;  ///< with wake(), ends what he waits for, with Result::NotOpen
         std::function<int()> ask;           ///< whether the device knows the session id: 0, a refusal, or silence
         bool hasLoggedInAnew = false;       ///< since he has this connection
     };
@@ -75,8 +75,8 @@ public:
     int secure(const User& user, Wish wish);
     /// For how many microseconds repeated wishes have to wait.
     std::int64_t getPause() const;
-    /// Sends a command by `send`, again when the device has refused it for want of a login. -512 in the end means that
-    /// the account lacks a right.
+    /// Sends a command by `send`, again when the device has refused it for want of a login. Result::NoPrivilege in the
+    /// end means that the account lacks a right.
     int use(User& user, const std::function<int()>& send);
     void wake();
 

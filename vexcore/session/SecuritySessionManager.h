@@ -23,7 +23,7 @@ namespace vexcore {
 /// the network.
 ///
 /// The manager is never destroyed, since threads of the application may wait in it while the process ends, and objects
-/// of the application may close later still. They get -503 then.
+/// of the application may close later still. They get Result::NotOpen then.
 class SecuritySessionManager {
 public:
     static SecuritySessionManager* getInstance();
@@ -31,7 +31,7 @@ public:
 
     /// Holds the account's login, whatever its state; null when the program ends.
     std::shared_ptr<SecuritySession> join(const DeviceInfoEx& device);
-    /// Holds the account's login, logging in if need be. `isCancelled` with wake() ends the wait with -503.
+    /// Holds the account's login, logging in if need be. `isCancelled` with wake() ends the wait with Result::NotOpen.
     int acquire(const DeviceInfoEx& device, const std::atomic<bool>& isCancelled, std::shared_ptr<SecuritySession>& out,
                 SecuritySession::Wish wish = SecuritySession::Wish::ofApplication);
     void wake();

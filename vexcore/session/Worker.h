@@ -22,8 +22,8 @@ public:
         std::function<void()> run;
         std::function<void()> halt;  ///< lets run() return soon; any thread may call it, before run() too
     };
-    /// 0, -11 when it runs already, -12 when the system has no thread to give. What the functions hold is let go when
-    /// the thread ends.
+    /// 0, Result::RunsAlready when it runs already, Result::NoThread when the system has no thread to give. What the
+    /// functions hold is let go when the thread ends.
     int start(const std::string& name, Work work);
     /// Waits for the thread's end, except on the thread itself and on one for which that thread waits. It doesn't stop
     /// what another thread starts meanwhile.

@@ -28,7 +28,7 @@ struct GroupFigures {
 
 // Whoever shows the state of a recorder calls these, nobody here does.
 
-/// 0, or -713 when no directory belongs to the group.
+/// 0, or Result::RecordNoDirectory when no directory belongs to the group.
 int sumUpGroup(const DirectoryList& all, int group, GroupFigures& figures);
 /// Where the recordings of a group can be searched and counted now.
 Disks disksOf(const DirectoryList& all, int group);

@@ -33,7 +33,7 @@ public:
     virtual ~IRecordStorage() = default;
     /// 0 or a record code, as the next one.
     virtual int open(const RecordSource& source, bool isBackup) = 0;
-    /// -762: the block can't be stored and is to be forgotten; with others it may be tried again.
+    /// Result::RecordFrameDropped: the block can't be stored and is to be forgotten; with others it may be tried again.
     virtual int write(const RecordBlock& block) = 0;
     virtual void close() = 0;
 };

@@ -13,8 +13,8 @@ namespace vexcore {
 /// 3. The earliest recording on all these disks that may go. RecordRetention says which may.
 /// 4. Nothing, where somebody has deleted recordings by hand.
 /// 5. The camera's own last file, when nothing else may.
-/// A camera that keeps its recordings for some days gets only what costs no recording. 0 or a record code; -756 when
-/// there is no room.
+/// A camera that keeps its recordings for some days gets only what costs no recording. 0 or a record code;
+/// Result::RecordNoRoom when there is no room.
 int findRoom(std::vector<std::shared_ptr<RecordDirectory>> directories, const RecordRequest& request, bool isCycle,
              RecordPlace& place, std::shared_ptr<RecordDirectory>& directory);
 
