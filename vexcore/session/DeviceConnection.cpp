@@ -44,10 +44,7 @@ int DeviceConnection::open(int timeoutMs) {
 
 int DeviceConnection::openForLogin() {
     setBrief(true);
-    const int result = open();
-    const bool isSecured = result == 0 && link_->transfer().getSocket().isSecured();
-    if (isSecured) SecuredAccounts::getInstance().remember(device_);
-    return result;
+    return open();
 }
 
 void DeviceConnection::close() {
@@ -65,7 +62,22 @@ void DeviceConnection::retire() {
 }
 
 /// While its turn is ours.
-bool DeviceConnection::isIdle() { return isUsable_ && link_->isClean() && !link_->isForsaken(); }
+bool DeviceConnection::isIdle() { return isUsable_ && link_->isClean() && !link_->isForsaken() && !lacksTls(); }
+
+/// At another port of the device, which hears no password.
+bool DeviceConnection::servesMedia() const {
+    return session_ && device_.getDeviceAddr() != session_->getDeviceInfo().getDeviceAddr();
+}
+
+/// As it would go over this connection.
+DeviceInfoEx DeviceConnection::getAccount() const {
+    return session_ && !servesMedia() ? session_->getAccount() : device_;
+}
+
+/// It began in the clear, and the account has gone over TLS since: no secret may follow here.
+bool DeviceConnection::lacksTls() {
+    return !link_->transfer().getSocket().isSecured() && SecuredAccounts::getInstance().contains(getAccount());
+}
 
 int DeviceConnection::sayBetween(const std::function<int(CommandChannel&)>& say) {
     const std::unique_lock turn(turn_, std::try_to_lock);
@@ -140,7 +152,9 @@ int DeviceConnection::connect() {
         if (result != 0) return giveUp(result);
     }
     if (!link_->transfer().getSocket().isSecured()) {
-        if (const int result = SecuredAccounts::getInstance().allowClearText(device_)) return giveUp(result);
+        if (const int result = SecuredAccounts::getInstance().allowClearText(getAccount())) return giveUp(result);
+    } else if (!servesMedia()) {
+        SecuredAccounts::getInstance().remember(getAccount());
     }
     isUsable_ = true;
     return 0;
@@ -153,16 +167,16 @@ int DeviceConnection::secureLogin(bool isNew) {
 }
 
 int DeviceConnection::askForLogin() {
-    const DeviceInfoEx& known = session_->getDeviceInfo();
-    if (device_.getDeviceAddr() != known.getDeviceAddr()) return session_->askApart();  // media are served here
-    const int result = LoginCommands::keepAlive(*link_, known, session_->getSessionId(), Timeouts::answer);
+    if (servesMedia()) return session_->askApart();
+    const int result =
+        LoginCommands::keepAlive(*link_, session_->getDeviceInfo(), session_->getSessionId(), Timeouts::answer);
     return isSilence(result) ? giveUp(result) : result;
 }
 
 int DeviceConnection::prepare() {
     if (isClosed_) return Result::NotOpen;
-    const bool isInDoubt = mayReconnect_ && isUsable_ && link_->isForsaken();
-    if (isUsable_ && !isInDoubt && link_->isClean()) return secureLogin(false);
+    const bool isOutdated = mayReconnect_ && isUsable_ && (link_->isForsaken() || lacksTls());
+    if (isUsable_ && !isOutdated && link_->isClean()) return secureLogin(false);
     isUsable_ = false;
     if (!mayReconnect_) return Result::ConnectionLost;
     if (session_) session_->doubt();  // the device may have restarted

@@ -105,6 +105,9 @@ private:
     int begin(const std::string& command);
     int use(const std::function<int()>& send);
     bool isIdle();
+    bool servesMedia() const;
+    DeviceInfoEx getAccount() const;
+    bool lacksTls();
     template <class Result, class... Words>
     Result ofSocket(Result (quenor::QNSocket::*operation)(Words...), Words... words);
 

@@ -20,8 +20,11 @@ SecuredAccounts::Place SecuredAccounts::placeOf(const DeviceInfoEx& device) {
 
 void SecuredAccounts::remember(const DeviceInfoEx& device) {
     if (!quenor::Settings::instance().tlsCheckPeer) return;
+    const Place place = placeOf(device);
     const std::lock_guard guard(mutex_);
-    accounts_.emplace(placeOf(device), device.getUserID(), device.getPassword());
+    accounts_.emplace(place, device.getUserID(), device.getPassword());
+    const auto switched = withoutTls_.find(place);
+    if (switched != withoutTls_.end() && switched->second) withoutTls_.erase(switched);
 }
 
 void SecuredAccounts::addPassword(const DeviceInfoEx& account, const std::string& password) {
@@ -32,18 +35,15 @@ void SecuredAccounts::addPassword(const DeviceInfoEx& account, const std::string
 }
 
 void SecuredAccounts::setTls(const DeviceInfoEx& device, bool on) {
-    const std::lock_guard guard(mutex_);
-    if (on) {
-        withoutTls_.erase(placeOf(device));
-    } else {
-        withoutTls_.insert(placeOf(device));
-    }
-}
-
-bool SecuredAccounts::contains(const DeviceInfoEx& device) {
     const Place place = placeOf(device);
     const std::lock_guard guard(mutex_);
-    return accounts_.contains({place, device.getUserID(), device.getPassword()}) && !withoutTls_.contains(place);
+    if (!on || withoutTls_.contains(place)) withoutTls_[place] = on;
+}
+
+bool SecuredAccounts::contains(const DeviceInfoEx& account) {
+    const Place place = placeOf(account);
+    const std::lock_guard guard(mutex_);
+    return accounts_.contains({place, account.getUserID(), account.getPassword()}) && !withoutTls_.contains(place);
 }
 
 int SecuredAccounts::allowClearText(const DeviceInfoEx& device) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <mutex>
 #include <set>
 #include <string>
@@ -20,8 +21,11 @@ public:
     void remember(const DeviceInfoEx& device);
     /// The account has another password, with which it mustn't go in the clear either.
     void addPassword(const DeviceInfoEx& account, const std::string& password);
-    /// TLS was switched on or off at the device, which may go on as before until it restarts.
+    /// TLS was switched on or off at the device, which may go on as before until it restarts. So the clear is allowed
+    /// from the one on, and until TLS has been seen again after the other.
     void setTls(const DeviceInfoEx& device, bool on);
+    /// Whether that account doesn't go in the clear any more.
+    bool contains(const DeviceInfoEx& account);
     /// Whether a device may be talked to in the clear: 0, or -18.
     int allowClearText(const DeviceInfoEx& device);
 
@@ -29,11 +33,10 @@ private:
     using Place = std::pair<std::string, std::uint16_t>;  // address and port
 
     static Place placeOf(const DeviceInfoEx& device);
-    bool contains(const DeviceInfoEx& device);
 
     std::mutex mutex_;                                                // for moments
     std::set<std::tuple<Place, std::string, std::string>> accounts_;  // with user and password, be they out of date
-    std::set<Place> withoutTls_;
+    std::map<Place, bool> withoutTls_;                                // and whether it was switched on again since
 };
 
 }  // namespace vexcore

@@ -36,6 +36,8 @@ public:
 
     /// As the first holder has named it; the account's password may be another one by now.
     const DeviceInfoEx& getDeviceInfo() const { return device_; }
+    /// With its present password.
+    DeviceInfoEx getAccount() const;
     /// The account has changed its password. Unless the device has said so, that is only tried when it refuses the old.
     void setPassword(const std::string& password, bool isSure);
     /// Somebody comes with this one, which was right once and may be so again. It's tried when the device refuses ours.
@@ -105,7 +107,6 @@ private:
     struct Attempt;
     using AttemptPointer = std::shared_ptr<Attempt>;
 
-    DeviceInfoEx getAccount() const;
     bool takeOtherPassword(DeviceInfoEx& account);
     bool isHeldBack(Wish wish);
     void change(State from, State to) { state_.compare_exchange_strong(from, to); }

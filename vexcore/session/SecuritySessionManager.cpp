@@ -146,7 +146,7 @@ void SecuritySessionManager::changePassword(const SecuritySession& login, const 
         }
     }
     for (const auto& session : same) {
-        SecuredAccounts::getInstance().addPassword(session->getDeviceInfo(), password);
+        SecuredAccounts::getInstance().addPassword(session->getAccount(), password);
         session->setPassword(password, isSure);
     }
 }

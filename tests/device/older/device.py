@@ -77,6 +77,11 @@ class Device:
     def id(self):
         return self.settings.get(36).get('Id')
 
+    @property
+    def wants_tls(self):
+        """One that knows it, as long as its own setting says so."""
+        return self.options.tls and self.settings.get(118)[0].get('CommunicationEncryptFlag') == 'true'
+
     def set_port(self, port):
         self.port = port
         self.settings.get(47).set('ControlPort', str(port))

@@ -8,6 +8,7 @@ from older.users import find_user
 from older.wire import BAD_BODY, Malformed
 
 NO_PRIVILEGE, WRONG_NAME, WRONG_PASSWORD, LOCKED, FULL, IN_USE = -512, -507, -508, -515, -511, -516
+WITH_PASSWORD = ('2', '3', '1020')
 WITHOUT_LOGIN = ('2', '21', '415', '401/10', '401/106')
 ADMINISTRATORS = '1'
 FIRST_ID, IDS = 0x5101, 40_000
@@ -71,7 +72,7 @@ def keep_session(device, request):
 
 def tell_security(device, request):
     device.unpack(request)
-    device.records['416'].set('CommunicationMode', '1' if device.options.tls else '0')
+    device.records['416'].set('CommunicationMode', '1' if device.wants_tls else '0')
     return device.tell('416')
 
 

@@ -13,6 +13,7 @@ from older.records import tell_in_pieces
 from older import users
 from older.secured import Secured
 from older.serial import count_behind
+from older.sessions import WITH_PASSWORD
 from older.wire import (BAD_BODY, COMMAND, FRAME, PACKED, RESPONSE, SETTINGS, Command, Frame, Malformed, Setting,
                         read_frame_head)
 
@@ -27,6 +28,7 @@ class Link:
 
     def __init__(self, device, writer, find_rule):
         self.device, self.writer, self.find_rule = device, writer, find_rule
+        self.wants_tls = device.wants_tls
         self.secured = None  # what it reads and writes through, with TLS
         self.file = None     # that it has opened
         self.behind = self.behind_answer = b''  # bare bytes that belong to a command
@@ -123,8 +125,9 @@ class OlderStation(Station):
             device.faults.append(str(fault))
             return behaviour.CLOSED
         is_secured = link.secured and not link.secured.is_left.is_set()
-        wants_tls = device.options.tls and not is_secured
-        if wants_tls and request.name != '415':
+        wants_tls = link.wants_tls and not is_secured
+        is_leak = device.wants_tls and not link.secured and request.name in WITH_PASSWORD
+        if is_leak or (wants_tls and request.name != '415'):
             device.faults.append(f'{request.name} came without TLS')
             return behaviour.CLOSED
         end = await self.answer(request, frame, link.writer.write, 'tcp')

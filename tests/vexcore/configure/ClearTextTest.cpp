@@ -6,6 +6,7 @@
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
 #include "vexcore/DeviceSecurityParam.h"
+#include "vexcore/RemoteSecurity.h"
 #include "vexcore/RemoteSystem.h"
 
 namespace vexcore {
@@ -20,11 +21,24 @@ protected:
         quenor::Settings::instance().tlsCheckPeer = true;
         quenor::Settings::instance().tlsCaFile = certificate_.path() + ".crt";
     }
-    void startDevice() { device_.emplace(std::vector<std::string>{"--port", "40000", "--tls", certificate_.path()}); }
+    void startDevice(const char* port = "40000") {
+        device_.emplace(std::vector<std::string>{"--port", port, "--tls", certificate_.path()});
+    }
     /// Who says that he knows no TLS.
     void startStranger() {
         device_.reset();
         device_.emplace(std::vector<std::string>{"--port", "40000"});
+    }
+
+    static int setTls(const DeviceInfoEx& account, bool on) {
+        RemoteSystem system(account);
+        if (const int result = system.open()) return result;
+        CommunicationSecurityParam communication;
+        communication.setWebMode(1);
+        communication.setCommunicationEncryptFlag(on);
+        DeviceSecurityParam param;
+        param.setCommunicationSecurityParam(communication);
+        return system.setDeviceSecurityParam(param);
     }
 
     const DeviceCertificate certificate_;
@@ -48,20 +62,41 @@ TEST_F(ClearText, HoldsNoAccountThatWentOverTls) {
     EXPECT_EQ(RemoteSystem(ordinary.account()).open(), 0) << "it never knew TLS";
 }
 
-TEST_F(ClearText, IsAllowedOnceTlsWasSwitchedOff) {
+TEST_F(ClearText, IsAllowedFromWhenTlsIsSwitchedOffUntilItIsBack) {
     if (!quenor::isInNamespace("")) return;
     startDevice();
-    {
-        RemoteSystem system(device_->account());
-        ASSERT_EQ(system.open(), 0);
-        CommunicationSecurityParam off;
-        off.setWebMode(1);
-        DeviceSecurityParam param;
-        param.setCommunicationSecurityParam(off);
-        ASSERT_EQ(system.setDeviceSecurityParam(param), 0);
-    }
+    ASSERT_EQ(setTls(device_->account(), false), 0);
     startStranger();
+    EXPECT_EQ(setTls(device_->account(), true), 0);
+    EXPECT_EQ(RemoteSystem(device_->account()).open(), 0) << "it goes on without until it restarts";
+    startDevice();
     EXPECT_EQ(RemoteSystem(device_->account()).open(), 0);
+    startStranger();
+    EXPECT_EQ(RemoteSystem(device_->account()).open(), needsTls);
+}
+
+/// What was opened before the device knew TLS says nothing more in the clear once the account has gone over TLS.
+TEST_F(ClearText, HoldsNoPasswordThatWasChangedOverTls) {
+    if (!quenor::isInNamespace("")) return;
+    for (const bool isUsedAgain : {false, true}) {
+        startDevice(isUsedAgain ? "40001" : "40002");
+        DeviceInfoEx elsewhere = device_->account();  // so that nothing is known yet of the account itself
+        InetAddr address = elsewhere.getDeviceAddr();
+        address.setIP("localhost");
+        elsewhere.setDeviceAddr(address);
+        ASSERT_EQ(setTls(elsewhere, false), 0);
+        RemoteSecurity early(device_->account()), late(device_->account());
+        ASSERT_EQ(early.open(), 0);
+        ASSERT_EQ(setTls(elsewhere, true), 0);
+        const std::string faults = device_->tell("look faults");  // who switches it on leaves in the clear
+        ASSERT_EQ(late.open(), 0);
+        RemoteSecurity& changing = isUsedAgain ? early : late;
+        EXPECT_EQ(changing.changePassword("secret", "fresh"), 0);
+        late.close();
+        early.close();
+        EXPECT_TRUE(device_->isLeftAlone());
+        EXPECT_EQ(device_->tell("look faults"), faults);
+    }
 }
 
 TEST_F(ClearText, CanBeForbidden) {
