@@ -11,10 +11,14 @@ public:
     explicit PollDeadline(int timeoutMs);
     /// What is left, rounded up; 0 when the time is over and -1 without a limit.
     int left() const;
+    /// For a loop that passes over what a peer sends, asked each time. That may come faster than it is read, so the
+    /// loop ends when the time is over and so many more have come.
+    bool allowsAnother(int most = 100) { return left() != 0 || ++late_ < most; }
 
 private:
     const bool limited_;
     const std::chrono::steady_clock::time_point end_;
+    int late_ = 0;
 };
 
 struct PollItem {

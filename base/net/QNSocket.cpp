@@ -243,12 +243,12 @@ int QNSocket::send(const void* data, int length, int timeoutMs) {
 
 int QNSocket::recv(void* data, int size, int timeoutMs) {
     const auto connection = current();
-    const PollDeadline deadline(timeoutMs);
+    PollDeadline deadline(timeoutMs);
     for (;;) {
         bool waitsToWrite;
         const int count = recvNow(*connection, data, size, waitsToWrite);
         if (count != wouldBlock) return count;
-        if (timeoutMs == 0) return timedOut;
+        if (timeoutMs == 0 || !deadline.allowsAnother()) return timedOut;  // TLS alone may be a flood
         if (const int waited = waitFor(*connection, waitsToWrite, deadline.left()); waited != 0) return waited;
     }
 }

@@ -143,8 +143,7 @@ bool RtpSession::send(RtpPacket packet) {
 
 int RtpSession::receive(RtpPacket& packet, int timeoutMs) {
     const auto sockets = current();
-    const PollDeadline deadline(timeoutMs);
-    int passedOver = 0;
+    PollDeadline deadline(timeoutMs);
     while (sockets && !isClosed_) {
         const std::int64_t now = Clock::steady();
         sendReports(*sockets, now, false);
@@ -154,8 +153,8 @@ int RtpSession::receive(RtpPacket& packet, int timeoutMs) {
         const int length = receiveDatagram(sockets->rtp.getHandle(), buffer_.data(), buffer_.size(), from);
         if (length >= 0) {
             if (takeDatagram({buffer_.data(), static_cast<std::size_t>(length)}, from, now, packet)) return 0;
-            constexpr int most = 1000;  // a flood of strays must not outlast the deadline
-            if (++passedOver < most || deadline.left() != 0) continue;
+            constexpr int mostStrays = 1000;
+            if (deadline.allowsAnother(mostStrays)) continue;
             return timedOut;
         }
         if (takeKept(packet, now)) return 0;  // not earlier: what is missing may have waited to be read

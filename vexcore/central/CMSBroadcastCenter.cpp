@@ -35,15 +35,16 @@ public:
 
     /// Anybody may send to this port. Whatever is no announcement is passed over.
     int receive(Announcement& announcement, quenor::Endpoint& from) {
-        const quenor::PollDeadline deadline(waitMs);
-        for (;;) {
+        quenor::PollDeadline deadline(waitMs);
+        do {
             std::string datagram;
             const int result = transfer_.receiveCommand(datagram, deadline.left(), from);
             if (isClosed_) return Result::NotOpen;
             if (result == Result::NothingReceived) return result;
             const auto read = CommandDatagram::read(datagram);
             if (read && announcement.read(read->command) == 0 && announcement.getSummary()) return 0;
-        }
+        } while (deadline.allowsAnother());
+        return Result::NothingReceived;
     }
 
 private:

@@ -66,8 +66,9 @@ int take(DeviceConnection& connection, std::string_view body, std::size_t longes
 
 /// The next answer to a question for what the port has, be it an earlier one's.
 int hear(DeviceConnection& connection, std::size_t longest, std::string& bytes) {
-    const quenor::PollDeadline deadline(Timeouts::answer);
-    for (std::string answer;;) {
+    quenor::PollDeadline deadline(Timeouts::answer);
+    std::string answer;
+    do {
         if (const int result = connection.hear(answer, deadline.left())) return result;
         CommandHead head;
         ResponseCommand response;
@@ -75,8 +76,8 @@ int hear(DeviceConnection& connection, std::size_t longest, std::string& bytes) 
         const bool isRead = head.read(answer) && head.commandId == dataCommand;
         if (isRead) return take(connection, body, longest, deadline.left(), bytes);
         if (response.read(answer) == 0 && response.resultOf(dataCommand) != 0) return response.resultOf(dataCommand);
-        if (deadline.left() == 0) return Result::NothingReceived;  // other answers may come faster than they are read
-    }
+    } while (deadline.allowsAnother());
+    return Result::NothingReceived;
 }
 
 }  // namespace

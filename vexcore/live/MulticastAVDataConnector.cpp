@@ -68,8 +68,8 @@ bool MulticastAVDataConnector::isOurs(const AVPacketHead& head, const AVData& fr
 }
 
 int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeoutMs) {
-    const quenor::PollDeadline deadline(noWait ? 0 : timeoutMs);
-    for (;;) {
+    quenor::PollDeadline deadline(noWait ? 0 : timeoutMs);
+    do {
         AVPacketHead head;
         Bytes body;
         if (const int result = group_.receive(head, body, deadline.left())) {
@@ -85,7 +85,8 @@ int MulticastAVDataConnector::read(AVData& frame, bool noWait, bool, int timeout
             return 0;
         }
         if (now - lastOurs_ > longestSilence || silence_.isForgotten()) return Result::ConnectionLost;
-    }
+    } while (deadline.allowsAnother());
+    return Result::NothingReceived;
 }
 
 }  // namespace vexcore

@@ -26,9 +26,9 @@ bool send(quenor::QNSocket& socket, const std::string& command, const quenor::En
 
 /// Waits for an answer from that host, whose port may be a router's: 0, or a negative code.
 int hearAnswer(quenor::QNSocket& socket, quenor::Endpoint& device, int timeoutMs, ResponseCommand& answer) {
-    const quenor::PollDeadline deadline(timeoutMs);
+    quenor::PollDeadline deadline(timeoutMs);
     std::string datagram(longestDatagram, '\0');
-    for (;;) {
+    do {
         quenor::Endpoint from;
         const int length = socket.recvFrom(datagram.data(), static_cast<int>(datagram.size()), &from, deadline.left());
         if (length < 0) return length == quenor::QNSocket::timedOut ? Result::NothingReceived : Result::NotOpen;
@@ -36,7 +36,8 @@ int hearAnswer(quenor::QNSocket& socket, quenor::Endpoint& device, int timeoutMs
         if (answer.read({datagram.data(), static_cast<std::size_t>(length)}) != 0) continue;  // media, before it
         device.port = from.port;
         return 0;
-    }
+    } while (deadline.allowsAnother());
+    return Result::NothingReceived;
 }
 
 /// Datagrams are lost at times, so the device is asked again each second. Commands go bare here, without the frame that
@@ -126,7 +127,8 @@ void RtpChannel::close() {
 }
 
 int RtpChannel::receive(AVPacketHead& head, Bytes& body, int timeoutMs) {
-    const quenor::PollDeadline deadline(timeoutMs);
+    constexpr int piecesOfAFrame = 1000;
+    quenor::PollDeadline deadline(timeoutMs);
     quenor::RtpPacket piece;
     do {
         const int result = session_->receive(piece, deadline.left());
@@ -134,7 +136,7 @@ int RtpChannel::receive(AVPacketHead& head, Bytes& body, int timeoutMs) {
         if (result != 0) return endedBy(Result::ConnectionLost);
         sender_ = piece.source;
         if (frames_.take(piece, head, body) == 0) return 0;
-    } while (timeoutMs == 0 || deadline.left() != 0);
+    } while (deadline.allowsAnother(piecesOfAFrame));
     return Result::NothingReceived;
 }
 

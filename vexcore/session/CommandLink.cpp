@@ -81,14 +81,14 @@ int CommandLink::takeAnswers(const AnswerTaker& take, int timeoutMs) {
 }
 
 int CommandLink::receiveAnswer(std::uint32_t first, std::string& answer, int timeoutMs) {
-    const quenor::PollDeadline deadline(timeoutMs);
+    quenor::PollDeadline deadline(timeoutMs);
     UdpCommandHead head;
     do {
         if (const int result = receive(head, answer, deadline.left())) return result;
         if (isLate(first, head.ack)) continue;
         answeredSessionId_ = head.channelId;
         return 0;
-    } while (deadline.left() != 0);  // late ones may come faster than they are read
+    } while (deadline.allowsAnother());
     return Result::NothingReceived;
 }
 
@@ -104,10 +104,12 @@ bool CommandLink::isClean() {
     std::string unasked;
     quenor::Endpoint from;
     UdpCommandHead head;
+    quenor::PollDeadline now(0);
     int result = 0;
     do {
         result = transfer_.receiveCommand(unasked, 0, from);
-    } while (result == 0 && hasNumberedAnswers() && head.read(unasked) && repeats(firstSequence, head.ack));
+    } while (result == 0 && hasNumberedAnswers() && head.read(unasked) && repeats(firstSequence, head.ack) &&
+             now.allowsAnother());
     return !isSpoilt_ && packed_.empty() && result == Result::NothingReceived && !transfer_.hasPart();
 }
 

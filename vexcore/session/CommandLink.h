@@ -33,7 +33,8 @@ public:
     int takeAnswers(const AnswerTaker& take, int timeoutMs);
     /// Whether the device's answers say what they answer. One to a command that asked for none harms nobody then.
     bool hasNumberedAnswers() const { return numbers_ == Numbers::repeated; }
-    /// Nothing has arrived that nobody asked for, the end of the connection among it, and nothing will.
+    /// Nothing has arrived that nobody asked for, the end of the connection among it, and nothing will. Some late
+    /// answers are passed over.
     bool isClean();
     /// The device hasn't been heard for a while, though the system asks. It may have lost its power, and have forgotten
     /// the connection by the time that it's back.

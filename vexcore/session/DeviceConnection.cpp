@@ -299,8 +299,12 @@ int DeviceConnection::hear(std::string& command, int timeoutMs) {
 }
 
 bool DeviceConnection::hasEnded() {
+    quenor::PollDeadline now(0);
+    std::string unasked;
     int result = 0;
-    for (std::string unasked; result == 0;) result = hear(unasked);
+    do {
+        result = hear(unasked);
+    } while (result == 0 && now.allowsAnother());
     return result != Result::NothingReceived;
 }
 

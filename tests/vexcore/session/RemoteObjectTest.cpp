@@ -109,6 +109,21 @@ TEST_F(RemoteObjects, LateAnswersArePassedOver) {
     }
 }
 
+TEST_F(RemoteObjects, LeaveAConnectionOnWhichADeviceNeverStopsTalking) {
+    Asker asker(account());
+    ASSERT_EQ(asker.open(), 0);
+    for (const bool closes : {false, true}) {
+        program_.tell("401/80 endless times=1");  // the answer, again and again
+        EXPECT_EQ(asker.ask(), 0);
+        if (closes) {
+            asker.close();
+        } else {
+            EXPECT_EQ(asker.ask(), 0);
+        }
+    }
+    EXPECT_TRUE(program_.isLeftAlone());
+}
+
 TEST_F(RemoteObjects, WrongAnswersFailAndLeaveNothingBehind) {
     Asker asker(account());
     ASSERT_EQ(asker.open(), 0);
