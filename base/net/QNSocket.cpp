@@ -9,6 +9,7 @@
 #include "base/log/DebugPrinter.h"
 #include "base/net/SslChannel.h"
 #include "base/net/SslCtxManager.h"
+#include "base/net/TlsRemainder.h"
 #include "base/thread/WithinMemory.h"
 #include "platform/NetSocket.h"
 #include "platform/Poll.h"
@@ -46,6 +47,7 @@ struct QNSocket::Connection {
     std::atomic<int> errorLatch{0};
     Endpoint peer;
     std::unique_ptr<SslChannel> ssl;
+    std::optional<TlsRemainder> afterSsl;  // the receiving thread's
 };
 
 QNSocket::QNSocket(IPVersion version, SocketType type)
@@ -217,9 +219,16 @@ int QNSocket::recvNow(Connection& connection, void* data, int size, bool& waitsT
     if (!data || size <= 0) return failed;
     if (connection.ssl) return isEnded(connection) ? failed : connection.ssl->read(data, size, waitsToWrite);
     waitsToWrite = false;
-    const int count = checked(connection, "recv", receiveBytes(usableHandle(connection), data, std::size_t(size)));
-    if (count == -EAGAIN) return wouldBlock;
-    return count > 0 ? count : failed;
+    PollDeadline now(0);
+    do {
+        const int count = checked(connection, "recv", receiveBytes(usableHandle(connection), data, std::size_t(size)));
+        if (count == -EAGAIN) return wouldBlock;
+        if (count <= 0) return failed;
+        if (!connection.afterSsl) return count;
+        const std::size_t left = connection.afterSsl->strip(static_cast<char*>(data), std::size_t(count));
+        if (left > 0) return int(left);
+    } while (now.allowsAnother());
+    return wouldBlock;
 }
 
 int QNSocket::sendNonBlocking(const void* data, int length) {
@@ -328,8 +337,10 @@ bool QNSocket::handshake(const Connection& connection, SslChannel& channel, int 
 
 void QNSocket::closeSsl() {
     const auto connection = current();
-    if (connection->ssl) connection->ssl->leave();
+    if (!connection->ssl) return;
+    connection->ssl->leave();
     connection->closeSsl();
+    connection->afterSsl.emplace();
 }
 
 }  // namespace quenor

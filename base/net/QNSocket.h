@@ -109,7 +109,7 @@ public:
     /// the settings say.
     bool sslConnect();
     bool sslAccept(int timeoutMs);
-    /// Tells the peer, and goes on in the clear.
+    /// Tells the peer, and goes on in the clear. The peer's own last words in TLS are passed over.
     void closeSsl();
     bool isSecured() const;
 

@@ -86,12 +86,6 @@ bool DataChannel::isForgotten(bool asks) {
     return isLost;
 }
 
-/// Who is asked over another connection may refuse only because this one has ended meanwhile.
-int DataChannel::unlessEnded(int result) const {
-    const bool isRefusal = refusalOf(result) != Refusal::none;
-    return isRefusal && media_ && media_->hasEnded() ? Result::ConnectionLost : result;
-}
-
 void DataChannel::setLastCommand(const std::string& command, LastCommand way) {
     lastCommand_ = command;
     lastWay_ = way;
@@ -158,6 +152,17 @@ int DataChannel::talk(const std::function<int(Exchange&)>& task) {
         Exchange device = exchangeOver(connection);
         return task(device);
     });
+}
+
+/// While the connection lasts that carries them. A device may refuse only because that has ended just now.
+int DataChannel::talkOfMedia(const std::function<int(Exchange&)>& task) {
+    const int result = talkTo(device_, [&](DeviceConnection& connection) {
+        if (media_) connection.speakOf(*media_);
+        Exchange device = exchangeOver(connection);
+        return task(device);
+    });
+    const bool isRefusal = refusalOf(result) != Refusal::none;
+    return isRefusal && media_ && media_->hasEnded() ? Result::ConnectionLost : result;
 }
 
 int DataChannel::talkAtDataPort(const std::function<int(DeviceConnection&, Exchange&)>& task) {

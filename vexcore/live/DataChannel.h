@@ -59,8 +59,7 @@ public:
     template <class Wanted, class Answer, class Close>
     int request(const Commands& commands, Wanted wanted, Answer& answer, const Close& close) {
         wanted.setDataChannelId(id_);
-        return unlessEnded(
-            talk([&](Exchange& device) { return requestOver(device, commands, wanted, answer, close); }));
+        return talkOfMedia([&](Exchange& device) { return requestOver(device, commands, wanted, answer, close); });
     }
     /// Asks for media over a connection that the caller chooses, for media that don't need the channel's number.
     template <class Wanted, class Answer, class Close>
@@ -106,7 +105,7 @@ public:
 
 private:
     int connect(Kind kind);
-    int unlessEnded(int result) const;
+    int talkOfMedia(const std::function<int(Exchange&)>& task);
     std::string writeRecord(int command, ConstRecordRef content) const;
     int findDataPort(DeviceInfoEx& device);
     int talkTo(const DeviceInfoEx& device, const std::function<int(DeviceConnection&)>& task);

@@ -188,6 +188,7 @@ int DeviceConnection::prepare() {
 int DeviceConnection::begin(const std::string& command) {
     for (bool isSecond = false;; isSecond = true) {
         if (const int result = prepare()) return result;
+        if (subject_ && subject_->hasEnded()) return subject_->explain(Result::ConnectionLost);
         const int result = link_->send(command);
         if (result == 0) return 0;
         if (const int failure = giveUp(result); failure != Result::CannotSend || isSecond) return failure;
@@ -242,24 +243,14 @@ int DeviceConnection::startMedia(const std::string& command, const std::function
     });
 }
 
-void DeviceConnection::leaveTls() {
-    if (!link_->transfer().getSocket().isSecured()) return;
-    link_->transfer().getSocket().closeSsl();
-    tlsRemainder_ = std::make_unique<quenor::TlsRemainder>();
-}
+void DeviceConnection::leaveTls() { link_->transfer().getSocket().closeSsl(); }
 
 int DeviceConnection::receiveMedia(std::span<char> room, int timeoutMs) {
-    const quenor::PollDeadline deadline(timeoutMs);
-    for (;;) {
-        if (isClosed_) return Result::NotOpen;
-        if (!isUsable_) return Result::ConnectionLost;
-        const int count = link_->transfer().receiveBytes(room.data(), static_cast<int>(room.size()), deadline.left());
-        if (count == quenor::QNSocket::timedOut) return Result::NothingReceived;
-        if (count < 0) return giveUp(Result::ConnectionLost);
-        if (!tlsRemainder_) return count;
-        const std::size_t left = tlsRemainder_->strip(room.data(), static_cast<std::size_t>(count));
-        if (left > 0) return static_cast<int>(left);
-    }
+    if (isClosed_) return Result::NotOpen;
+    if (!isUsable_) return Result::ConnectionLost;
+    const int count = link_->transfer().receiveBytes(room.data(), static_cast<int>(room.size()), timeoutMs);
+    if (count == quenor::QNSocket::timedOut) return Result::NothingReceived;
+    return count < 0 ? giveUp(Result::ConnectionLost) : count;
 }
 
 int DeviceConnection::receiveAll(std::span<char> room, int timeoutMs) {

@@ -9,7 +9,6 @@
 #include <string>
 #include <string_view>
 
-#include "base/net/TlsRemainder.h"
 #include "vexcore/protocol/CommandChannel.h"
 #include "vexcore/protocol/Timeouts.h"
 #include "vexcore/session/CommandLink.h"
@@ -38,6 +37,9 @@ public:
     /// From now on there is no other connection behind this one, as the device knows it by what was opened over it:
     /// once it can't be used any more, exchanges give -212.
     void neverReconnect() { mayReconnect_ = false; }
+    /// What is said here is about that connection, which the device knows by a number. Once it has ended, exchanges
+    /// give -212, since somebody else may have the number by then.
+    void speakOf(DeviceConnection& numbered) { subject_ = &numbered; }
     /// Ends what other threads wait for, at once and for good. Later exchanges give -503.
     void close();
     /// The same, but what is said between exchanges goes on until close().
@@ -62,7 +64,7 @@ public:
 
     /// Fills all of it; each piece may take the whole time-out.
     int receiveAll(std::span<char> room, int timeoutMs);
-    /// What follows travels in the clear. The device's own last words in TLS are passed over.
+    /// What follows travels in the clear.
     void leaveTls();
     /// How many bytes there were, as soon as there are any; -213 for none in time, or a code that ends the connection.
     int receiveMedia(std::span<char> room, int timeoutMs);
@@ -74,7 +76,8 @@ public:
     int hear(std::string& command, int timeoutMs = 0);
     /// Whether such a command has come, in part at least, that is too long to be heard without a time-out.
     bool hasLongPart() const { return link_->hasLongPart(); }
-    /// Whether the device has ended it. What has come that nobody asked for is passed over.
+    /// Whether the device has ended it, before it carries media. What has come that nobody asked for is passed over; a
+    /// device that floods it is as good as gone.
     bool hasEnded();
     /// The bytes of a command that answers the one heard last, for sendRest.
     std::string writeReply(const std::string& command);
@@ -116,10 +119,10 @@ private:
     const std::uint16_t sessionId_ = 0;  // without one
     int connectTimeoutMs_ = Timeouts::connect;
 
-    std::unique_ptr<quenor::TlsRemainder> tlsRemainder_;  // the receiving thread's
-    std::mutex turn_;                                     // held for an exchange; close() doesn't need it
+    std::mutex turn_;  // held for an exchange; close() doesn't need it
     std::atomic<bool> isUsable_{false};
     std::atomic<bool> mayReconnect_{true};
+    DeviceConnection* subject_ = nullptr;
     bool asksForMode_ = true;
     bool isBrief_ = false;
 

@@ -312,11 +312,16 @@ TEST_F(LiveCamera, OpensAgainAfterTheDeviceHasRestarted) {
     EXPECT_TRUE(video == readFile(clip_.path()));
 }
 
-/// Those who connect again by themselves would take a refusal seriously, and wait a minute.
-TEST_F(LiveCamera, IsNotRefusedWhenOnlyItsConnectionBroke) {
-    device_.tell("18 close=1000 times=1");  // the whole answer
-    EXPECT_EQ(camera_.open(), -212);
-    EXPECT_EQ(camera_.open(), 0);
+/// Those who connect again by themselves would take a refusal seriously, and wait a minute. Nor is a picture asked for
+/// by a number that somebody else may have by now.
+TEST_F(LiveCamera, IsNotAskedForWhenItsConnectionBroke) {
+    for (const char* rule : {"18 close=1000 times=1", "18 endless times=1"}) {  // after the whole answer, and another
+        device_.tell(rule);
+        EXPECT_EQ(camera_.open(), -212) << rule;
+        EXPECT_EQ(device_.tell("look refused"), "{\"look\": {}}") << rule;
+        EXPECT_EQ(camera_.open(), 0) << rule;
+        camera_.close();
+    }
 }
 
 /// Whoever waits for a silent device returns long before his time is over.
