@@ -3,6 +3,7 @@
 #include <atomic>
 #include <mutex>
 #include <optional>
+#include <string_view>
 #include <utility>
 
 #include "base/thread/WithinMemory.h"
@@ -46,7 +47,39 @@ struct RemoteObject::State {
     const std::shared_ptr<DeviceConnection>& connection() const { return own ? own : borrowed; }
 
     int connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login);
+
+    /// What an object had, and gives back when this ends: after the lock, which needs it to stand before.
+    struct Former {
+        ~Former();
+
+        std::string_view lastCommand;
+        std::shared_ptr<DeviceConnection> own{};
+        std::shared_ptr<SecuritySession> session{};
+        bool isOpening = false;
+    };
+    /// Under the lock, so that whoever borrows a connection next finds none that was opened in between.
+    void leave(Former& former);
 };
+
+void RemoteObject::State::leave(Former& former) {
+    isCancelled = true;  // an open under way cleans up behind itself
+    former.isOpening = isOpening;
+    former.own = std::exchange(own, nullptr);
+    former.session = std::exchange(session, nullptr);
+    borrowed = nullptr;
+    opened.reset();
+}
+
+RemoteObject::State::Former::~Former() {
+    if (session) {
+        own->retire();
+        SecuritySessionManager::Goodbye goodbye{session};
+        quenor::withinMemory("a last command", [&] { goodbye.lastCommand = lastCommand; });
+        SecuritySessionManager::getInstance()->release(goodbye);  // over this connection, too
+    }
+    if (own) own->close();
+    if (isOpening) SecuritySessionManager::getInstance()->wake();
+}
 
 int RemoteObject::State::connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login) {
     {
@@ -82,8 +115,9 @@ RemoteObject::~RemoteObject() { close(); }
 
 RemoteObject& RemoteObject::operator=(const RemoteObject& other) {
     if (this == &other) return *this;
-    close();
+    State::Former former;
     const std::scoped_lock guard(state_->mutex, other.state_->mutex);
+    state_->leave(former);
     state_->device = other.state_->device;
     state_->opened = other.state_->opened;
     state_->resultWhenClosed = other.state_->resultWhenClosed;
@@ -113,8 +147,9 @@ int RemoteObject::open() {
         state.opened = std::move(device);
         return 0;
     }
-    state.own = nullptr;
+    const auto failed = std::exchange(state.own, nullptr);
     lock.unlock();
+    if (failed) failed->close();  // others may have borrowed it already
     if (session) SecuritySessionManager::getInstance()->release(session);
     return result == 0 ? Result::NotOpen : result;
 }
@@ -122,27 +157,9 @@ int RemoteObject::open() {
 void RemoteObject::close() { close({}); }
 
 void RemoteObject::close(const std::string& lastCommand) {
-    State& state = *state_;
-    std::shared_ptr<DeviceConnection> own;
-    std::shared_ptr<SecuritySession> session;
-    bool isOpening = false;
-    {
-        const std::lock_guard guard(state.mutex);
-        isOpening = state.isOpening;
-        state.isCancelled = true;  // an open under way cleans up behind itself
-        own = std::exchange(state.own, nullptr);
-        session = std::exchange(state.session, nullptr);
-        state.borrowed = nullptr;
-        state.opened.reset();
-    }
-    if (session) {
-        own->retire();
-        SecuritySessionManager::Goodbye goodbye{session};
-        quenor::withinMemory("a last command", [&] { goodbye.lastCommand = lastCommand; });
-        SecuritySessionManager::getInstance()->release(goodbye);  // over this connection, too
-    }
-    if (own) own->close();
-    if (isOpening) SecuritySessionManager::getInstance()->wake();
+    State::Former former{lastCommand};
+    const std::lock_guard guard(state_->mutex);
+    state_->leave(former);
 }
 
 void RemoteObject::setDeivceInfo(const DeviceInfo& device) {
@@ -157,8 +174,9 @@ void RemoteObject::setDeivceInfo(const DeviceInfoEx& device) {
 
 void RemoteObject::setTransfer(const RemoteObject& owner) {
     if (this == &owner) return;
-    close();
+    State::Former former;
     const std::scoped_lock guard(state_->mutex, owner.state_->mutex);
+    state_->leave(former);
     state_->borrowed = owner.state_->connection();
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <functional>
 #include <memory>
 #include <thread>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/session/Asker.h"
 #include "vexcore/NetworkParam.h"
+#include "vexcore/session/DeviceConnection.h"
 
 namespace vexcore {
 namespace {
@@ -232,6 +234,38 @@ TEST_F(RemoteObjects, ManyThreadsOpenAndCloseAtOnce) {
     }
     for (std::thread& thread : threads) thread.join();
     EXPECT_TRUE(program_.isLeftAlone());
+}
+
+/// Tells whether the device that it names is the one that it talks to.
+struct Named : Asker {
+    using Asker::Asker;
+    bool isRight() const {
+        const auto used = connection();
+        return !used || used->getPeer().port == getDeviceInfo().getDeviceAddr().getPORT();
+    }
+};
+
+TEST_F(RemoteObjects, AreOpenedCopiedAndClosedByManyThreadsAtOnce) {
+    const OlderDevice another;
+    Named owner(another.account());
+    ASSERT_EQ(owner.open(), 0);
+    for (int round = 0; round < 20; ++round) {
+        Named object(account());
+        const std::function<void()> uses[] = {[&] { object.open(); }, [&] { object = owner; }, [&] { object.ask(); },
+                                              [&] { object.close(); }};
+        std::vector<std::thread> threads;
+        for (int i = 0; i < 8; ++i) {
+            threads.emplace_back([&, i] {
+                for (int use = 0; use < 8; ++use) uses[(i + use * (i / 4 + 1)) % 4]();
+            });
+        }
+        for (std::thread& thread : threads) thread.join();
+        ASSERT_TRUE(object.isRight()) << round;
+    }
+    EXPECT_EQ(owner.ask(), 0);
+    owner.close();
+    EXPECT_TRUE(program_.isLeftAlone());
+    EXPECT_TRUE(another.isLeftAlone());
 }
 
 }  // namespace
