@@ -32,10 +32,7 @@ void pause(DeviceConnection& device, int timeoutMs) {
 
 }  // namespace
 
-struct RemoteSnapshot::Pictures {
-    PictureReceiver receiver;
-    std::shared_ptr<DeviceConnection> source;  // of the last picture
-};
+struct RemoteSnapshot::Pictures : PictureReceiver {};
 
 RemoteSnapshot::RemoteSnapshot() : pictures_(std::make_unique<Pictures>()) { setTimeout(defaultTimeoutMs); }
 RemoteSnapshot::RemoteSnapshot(const DeviceInfo& device) : RemoteSnapshot() { setDeivceInfo(device); }
@@ -49,11 +46,10 @@ RemoteSnapshot::~RemoteSnapshot() = default;
 int RemoteSnapshot::getSnapshotPicture(const RemoteSnapshotParam& wanted, AVData& picture) {
     const auto device = connection();
     if (!device) return Result::NullPointer;
-    if (device != pictures_->source) *pictures_ = Pictures{{}, device};
     const std::string command = writeQuestion(901, wanted, getDeviceInfo());
     const quenor::PollDeadline deadline(getTimeout());
     for (;;) {
-        if (const int result = pictures_->receiver.ask(*device, command, picture, deadline.left())) return result;
+        if (const int result = pictures_->ask(*device, command, picture, deadline.left())) return result;
         if (picture.getDataLength() > 0) break;
         if (deadline.left() == 0) return Result::NothingReceived;
         pause(*device, deadline.left());
@@ -66,7 +62,7 @@ int RemoteSnapshot::getSnapshotPictureV2(const RemoteSnapshotParam& wanted, AVDa
     const auto device = connection();
     if (!device) return Result::NullPointer;
     const std::string command = writeQuestion(902, wanted, getDeviceInfo());
-    const int result = pictures_->receiver.askAndHear(*device, command, picture, getTimeout());
+    const int result = pictures_->askAndHear(*device, command, picture, getTimeout());
     if (result == 0) nameSource(picture, getDeviceInfo(), wanted.getCameraID());
     return result;
 }
