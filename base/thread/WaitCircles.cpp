@@ -1,7 +1,9 @@
 #include "base/thread/WaitCircles.h"
 
+#include <cstddef>
 #include <map>
 #include <mutex>
+#include <new>
 
 #include "base/thread/WithinMemory.h"
 
@@ -18,9 +20,11 @@ struct Waits {
     std::map<std::thread::id, Wait> ofThreads;  // each waits for one at a time, and no circle is among them
 };
 
-/// Never destroyed, since threads may wait while the process ends.
+/// Never destroyed, since threads may wait while the process ends. It takes no memory, since whoever closes something
+/// comes here first.
 Waits& allWaits() {
-    static Waits* const all = new Waits;
+    alignas(Waits) static std::byte room[sizeof(Waits)];
+    static Waits* const all = new (room) Waits;
     return *all;
 }
 

@@ -20,6 +20,18 @@ struct News : IAlarmCenter2MessageListener {
     std::atomic<bool> hasCome{false};
 };
 
+/// The first one to close in a process.
+TEST(Memory, MayRunOutWhileAnAlarmCentreCloses) {
+    CMSAlarmCenter2 centre;
+    ASSERT_EQ(centre.open(), 0);
+    try {
+        const quenor::RefusedMemory refused(0);
+        centre.close();
+    } catch (const std::bad_alloc&) {
+    }
+    EXPECT_EQ(centre.open(), 0);
+}
+
 /// Whichever piece of memory is refused, the centre opens in the end and looks after its device.
 TEST(Memory, MayRunOutForAMomentWhileAnAlarmCentreOpens) {
     DeviceInfoEx nobody;
