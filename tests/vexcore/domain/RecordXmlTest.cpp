@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "base/xml/MaskSecrets.h"
 #include "vexcore/DeviceInfoEx.h"
 #include "vexcore/HostNetwork.h"
@@ -59,6 +61,15 @@ TEST(RecordXml, MeansTheFirstCameraWhereADeviceNamesNone) {
     EXPECT_EQ(font.getCameraID(), 1);
     EXPECT_EQ(font.getStreamID(), 1);
     EXPECT_EQ(timer.getCameraId(), 1);
+}
+
+TEST(RecordXml, WritesBlackOnWhiteWhereADeviceTellsNoColours) {
+    VideoOSDFont font;
+    ASSERT_TRUE(parseXmlString("<OSDFont FontID='2'/>", font));
+    std::array<int, 8> colours{};
+    auto& [red, green, blue, alpha, red1, green1, blue1, alpha1] = colours;
+    font.getFontColorRGB(red, green, blue, alpha, red1, green1, blue1, alpha1);
+    EXPECT_EQ(colours, (std::array{0, 0, 0, 100, 255, 255, 255, 100}));
 }
 
 TEST(RecordXml, HidesSecretsInATrace) {
