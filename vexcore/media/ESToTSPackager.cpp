@@ -2,6 +2,7 @@
 
 #include "vexcore/AVData.h"
 #include "vexcore/AVDataEX.h"
+#include "vexcore/media/StreamTypes.h"
 #include "vexcore/media/TransportPacket.h"
 
 namespace vexcore {
@@ -13,7 +14,10 @@ constexpr int Packet = static_cast<int>(PacketSize);
 
 ESToTSPackager::ESToTSPackager() : packager_(StreamId) { packager_.addProgram(ProgramNumber, "TS stream"); }
 
+/// Some devices leave the coding of their sound at 0, which is one of pictures.
 void ESToTSPackager::setAudioType(int type) {
+    const StreamType* const known = findStreamType(type);
+    if (known != nullptr && known->isVideo()) type = EncoderType::G7231;
     audioPid_ = packager_.addStreamEx(ProgramNumber, static_cast<EncoderType::ES_STREAM_TYPE>(type));
 }
 

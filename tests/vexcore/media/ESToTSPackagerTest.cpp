@@ -141,6 +141,28 @@ TEST(ESToTSPackager, PacksFramesInPieces) {
     EXPECT_EQ(std::string(read.bytes.begin(), read.bytes.end()), bytes);
 }
 
+TEST(ESToTSPackager, TakesNoSoundForPictures) {
+    ESToTSPackager packager;
+    packager.setVideoType(EncoderType::H264);
+    packager.setAudioType(0);  // as some devices leave it
+    AVData picture, sound, told;
+    fill(picture, 0, true);
+    picture.setData("picture", 7);
+    sound.setESStreamType(AVData::Audio);
+    sound.setData("sound", 5);
+    const std::string packed = pack(packager, picture) + pack(packager, sound);
+    TransportReader reader;
+    TransportFrame frame;
+    Bytes input = bytesOf(packed.data(), packed.size());
+    ASSERT_TRUE(reader.read(input, frame));
+    frame.describe(told);
+    EXPECT_EQ(told.getEncoderType(), EncoderType::H264);
+    ASSERT_TRUE(!reader.read(input, frame) && reader.readLast(frame));
+    frame.describe(told);
+    EXPECT_EQ(told.getESStreamType(), AVData::Audio);
+    EXPECT_EQ(told.getEncoderType(), EncoderType::G7231);
+}
+
 TEST(ESToTSPackager, PacksNothingWithoutAStreamForIt) {
     ESToTSPackager packager;
     packager.setVideoType(EncoderType::H264);
