@@ -34,12 +34,12 @@ std::string writeXmlBody(ConstRecordRef record, const CommandRow& row) {
 }
 
 /// The element that holds a record's fields or a list's items.
-quenor::XmlElement findRecord(quenor::XmlElement root, const CommandRow& row, const char* name, bool anyRoot) {
-    if (anyRoot) return root;
+quenor::XmlElement findRecord(quenor::XmlElement root, const CommandRow& row, const RecordRef& record) {
+    if (record.form->anyRoot) return root;
     if (row.isDocument) {
-        return row.isRootless ? root : root.child(name);  // some devices name the root in their own way
+        return row.isRootless ? root : root.child(record.name());  // some devices name the root in their own way
     }
-    while (root && root.name() != name) root = root.next();
+    while (root && root.name() != record.name()) root = root.next();
     return root;
 }
 
@@ -47,7 +47,7 @@ int readXmlBody(std::string_view text, const CommandRow& row, RecordRef record) 
     const int damaged = row.isDocument && !row.isRootless ? Result::WrongCommandBody : Result::DamagedCommandBody;
     quenor::XmlDocument document;
     if (!document.parse(text, quenor::XmlDocument::Origin::answer)) return damaged;
-    const quenor::XmlElement element = findRecord(document.root(), row, record.name(), record.form->anyRoot);
+    const quenor::XmlElement element = findRecord(document.root(), row, record);
     const bool read = element && (record.list ? quenor::readXmlList(element, *record.list, *record.form, record.value)
                                               : quenor::readXml(element, *record.form, record.value));
     return read ? 0 : row.isRootless ? Result::WrongFormat : damaged;

@@ -14,6 +14,7 @@
 #include "vexcore/PTZParam.h"
 #include "vexcore/PTZTimer.h"
 #include "vexcore/SMTPParam.h"
+#include "vexcore/ScanRegistersParam.h"
 #include "vexcore/TripWireParam.h"
 #include "vexcore/UserDefineParam.h"
 #include "vexcore/VideoLoseDetectionEvent.h"
@@ -72,6 +73,19 @@ TEST(Exchange, RefusalsMayNameTheAnswer) {
     device.refuse(742, -16);
     std::vector<StringParam> days;
     for (const int command : {561, 562}) EXPECT_EQ(device.call.ask(command, days, 742, days), -16) << command;
+}
+
+TEST(Exchange, ScannedRegistersMayStandUnderAnyName) {
+    Device device;
+    ScanRegistersParam registers;
+    for (const char* name : {"ScanRegistersParam", "CashRegistersParam"}) {
+        const std::string root = name;
+        device.tell(107, "<" + root + " EnableFlag='true' OSDTopX='7' OSDTopY='8' OSDDisplayNum='9'><CameraIdList/>" +
+                             "<ExternInterface InterfaceType='1'/></" + root + ">");
+        registers = {};
+        EXPECT_EQ(device.call.get(107, {}, registers), 0) << name;
+        EXPECT_EQ(registers.getOSDTopX(), 7) << name;
+    }
 }
 
 TEST(Exchange, NothingIsAnAnswerWhereAListWasAskedFor) {
