@@ -115,8 +115,9 @@ TEST_F(RemoteObjects, LeaveAConnectionOnWhichADeviceNeverStopsTalking) {
     Asker asker(account());
     ASSERT_EQ(asker.open(), 0);
     for (const bool closes : {false, true}) {
-        program_.tell("401/80 endless times=1");  // the answer, again and again
+        program_.tell("401/80 endless");  // the answer, again and again
         EXPECT_EQ(asker.ask(), 0);
+        program_.tell("401/80");  // which it hears when the connection is full
         if (closes) {
             asker.close();
         } else {
