@@ -18,20 +18,28 @@ SecuredAccounts::Place SecuredAccounts::placeOf(const DeviceInfoEx& device) {
     return {device.getDeviceAddr().getIP(), device.getDeviceAddr().getPORT()};
 }
 
+SecuredAccounts::Account SecuredAccounts::toAccount(const DeviceInfoEx& device) {
+    return {placeOf(device), device.getUserID(), device.getPassword()};
+}
+
 void SecuredAccounts::remember(const DeviceInfoEx& device) {
-    if (!quenor::Settings::instance().tlsCheckPeer) return;
-    const Place place = placeOf(device);
+    const bool isChecked = quenor::Settings::instance().tlsCheckPeer;
+    const Account account = toAccount(device);
     const std::lock_guard guard(mutex_);
-    accounts_.emplace(place, device.getUserID(), device.getPassword());
-    const auto switched = withoutTls_.find(place);
+    const auto known = accounts_.try_emplace(account, isChecked).first;
+    known->second = known->second || isChecked;
+    const auto switched = withoutTls_.find(account.place);
     if (switched != withoutTls_.end() && switched->second) withoutTls_.erase(switched);
 }
 
 void SecuredAccounts::addPassword(const DeviceInfoEx& account, const std::string& password) {
-    const Place place = placeOf(account);
+    Account changed = toAccount(account);
     const std::lock_guard guard(mutex_);
-    if (!accounts_.contains({place, account.getUserID(), account.getPassword()})) return;
-    accounts_.emplace(place, account.getUserID(), password);
+    const auto known = accounts_.find(changed);
+    if (known == accounts_.end()) return;
+    const bool isChecked = known->second;
+    changed.password = password;
+    accounts_.try_emplace(std::move(changed), isChecked);
 }
 
 void SecuredAccounts::setTls(const DeviceInfoEx& device, bool on) {
@@ -40,10 +48,21 @@ void SecuredAccounts::setTls(const DeviceInfoEx& device, bool on) {
     if (!on || withoutTls_.contains(place)) withoutTls_[place] = on;
 }
 
-bool SecuredAccounts::contains(const DeviceInfoEx& account) {
-    const Place place = placeOf(account);
+bool SecuredAccounts::contains(const DeviceInfoEx& device) {
+    const Account account = toAccount(device);
     const std::lock_guard guard(mutex_);
-    return accounts_.contains({place, account.getUserID(), account.getPassword()}) && !withoutTls_.contains(place);
+    return accounts_.contains(account) && !withoutTls_.contains(account.place);
+}
+
+/// Where no certificate was checked nobody knows who that was, and the device may just as well have no TLS.
+bool SecuredAccounts::isKeptBack(const DeviceInfoEx& device) {
+    const Account account = toAccount(device);
+    const std::lock_guard guard(mutex_);
+    const auto known = accounts_.find(account);
+    if (known == accounts_.end() || withoutTls_.contains(account.place)) return false;
+    const bool isChecked = known->second;
+    if (!isChecked) accounts_.erase(known);
+    return isChecked;
 }
 
 int SecuredAccounts::allowClearText(const DeviceInfoEx& device) {
@@ -52,7 +71,7 @@ int SecuredAccounts::allowClearText(const DeviceInfoEx& device) {
         quenor::DebugPrinter::print(1, "%s wants no TLS, and the settings allow nothing else\n", address);
         return Result::TlsNeeded;
     }
-    if (!contains(device)) return 0;
+    if (!isKeptBack(device)) return 0;
     quenor::DebugPrinter::print(1, "%s wants no TLS any more, so the account that went there over TLS is kept back\n",
                                 address);
     return Result::TlsNeeded;

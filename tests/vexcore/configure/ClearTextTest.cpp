@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "base/net/SslCtxManager.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
@@ -78,8 +79,14 @@ TEST_F(ClearText, IsAllowedFromWhenTlsIsSwitchedOffUntilItIsBack) {
 /// What was opened before the device knew TLS says nothing more in the clear once the account has gone over TLS.
 TEST_F(ClearText, HoldsNoPasswordThatWasChangedOverTls) {
     if (!quenor::isInNamespace("")) return;
-    for (const bool isUsedAgain : {false, true}) {
-        startDevice(isUsedAgain ? "40001" : "40002");
+    const struct {
+        const char* port;
+        bool isUsedAgain, isChecked;
+    } cases[] = {{"40001", false, true}, {"40002", true, true}, {"40003", false, false}, {"40004", true, false}};
+    for (const auto& [port, isUsedAgain, isChecked] : cases) {
+        quenor::Settings::instance().tlsCheckPeer = isChecked;
+        quenor::SslCtxManager::getInstance().reload();
+        startDevice(port);
         DeviceInfoEx elsewhere = device_->account();  // so that nothing is known yet of the account itself
         InetAddr address = elsewhere.getDeviceAddr();
         address.setIP("localhost");
@@ -95,7 +102,7 @@ TEST_F(ClearText, HoldsNoPasswordThatWasChangedOverTls) {
         late.close();
         early.close();
         EXPECT_TRUE(device_->isLeftAlone());
-        EXPECT_EQ(device_->tell("look faults"), faults);
+        EXPECT_EQ(device_->tell("look faults"), faults) << port;
     }
 }
 
