@@ -257,7 +257,8 @@ int QNSocket::recv(void* data, int size, int timeoutMs) {
         bool waitsToWrite;
         const int count = recvNow(*connection, data, size, waitsToWrite);
         if (count != wouldBlock) return count;
-        if (timeoutMs == 0 || !deadline.allowsAnother()) return timedOut;  // TLS alone may be a flood
+        const bool mayHaveMore = timeoutMs != 0 || connection->ssl;  // behind what TLS says by itself
+        if (!mayHaveMore || !deadline.allowsAnother()) return timedOut;
         if (const int waited = waitFor(*connection, waitsToWrite, deadline.left()); waited != 0) return waited;
     }
 }

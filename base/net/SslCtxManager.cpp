@@ -27,6 +27,8 @@ Context newContext(const SSL_METHOD* method, const Settings& settings) {
     // none.
     SSL_CTX_set_options(context.get(), SSL_OP_NO_RENEGOTIATION);
     SSL_CTX_set_mode(context.get(), SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
+    // Whatever TLS says by itself ends a read, which would otherwise last as long as the other side wants.
+    SSL_CTX_clear_mode(context.get(), SSL_MODE_AUTO_RETRY);
     SSL_CTX_set_min_proto_version(context.get(), settings.tlsOldDevices ? TLS1_VERSION : TLS1_2_VERSION);
     if (settings.tlsOldDevices) {
         SSL_CTX_set_cipher_list(context.get(), "DEFAULT:@SECLEVEL=0");

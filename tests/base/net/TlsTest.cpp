@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/ioctl.h>
 
 #include <chrono>
 #include <thread>
@@ -107,6 +108,31 @@ TEST(TlsTest, ANewConnectionResumesTheSessionOfTheDevice) {
         ASSERT_TRUE(next.open() && next.connect(device.address(), 20'000) && next.sslConnect());
         EXPECT_TRUE(device.hasPrinted("Reused session-id")) << version;
     }
+}
+
+int countBytes(const QNSocket& socket) {
+    int count = 0;
+    ioctl(socket.getHandle(), FIONREAD, &count);
+    return count;
+}
+
+/// What is nothing but TLS could hold a read for as long as the other side likes.
+TEST(TlsTest, AReadWithoutTimeTakesOnlySomeOfWhatTlsSaysByItself) {
+    TlsSettings settings;
+    Settings::instance().tlsCaFile = certificates().authority;
+    settings.apply();
+    Peer device(Peer::tlsServer(certificates().device, {"-tls1_3", "-num_tickets", "1000"}));
+    device.type("hello\n");
+    QNSocket socket(IPVersion::v4, SocketType::stream);
+    ASSERT_TRUE(socket.open() && socket.connect(device.address(), 20'000) && socket.sslConnect());
+    for (int before = 0, now; (now = countBytes(socket)) != before || now == 0; before = now) {
+        std::this_thread::sleep_for(milliseconds(50));  // until all has come
+    }
+    char data[8];
+    int reads = 1;
+    for (; socket.recv(data, sizeof data, 0) == QNSocket::timedOut; ++reads) socket.waitReadable(20'000);
+    EXPECT_EQ(std::string(data, 6), "hello\n");
+    EXPECT_GT(reads, 5);
 }
 
 TEST(TlsTest, ASessionFromBeforeAReloadDoesNotPassTheCheck) {
