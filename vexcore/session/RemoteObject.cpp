@@ -48,7 +48,7 @@ struct RemoteObject::State {
 
     int connect(DeviceInfoEx& account, std::shared_ptr<SecuritySession>& login);
 
-    /// What an object had, and gives back when this ends: after the lock, which needs it to stand before.
+    /// What an object had. The device is told as this ends, so it has to be made before the lock is taken.
     struct Former {
         ~Former();
 
