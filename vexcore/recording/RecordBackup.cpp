@@ -1,7 +1,7 @@
 #include "vexcore/recording/RecordBackup.h"
 
 #include <algorithm>
-#include <map>
+#include <utility>
 
 #include "vexcore/Results.h"
 #include "vexcore/playback/RecordKeeping.h"
@@ -11,37 +11,91 @@ namespace {
 
 constexpr int MostAttempts = 3;  // as the whole disk may fail for a moment
 
-/// Whether somebody still records into it.
-bool isGrowing(const TimelineFile& file) {
-    if (!file.index->isGrowing()) return false;
-    const auto entries = file.index->read();
-    return entries == nullptr || entries->empty() || entries->back().head.fileName == file.entry->head.fileName;
+/// What may be a copy of another recording or of a part of it.
+struct Copy {
+    std::string path;
+    std::int64_t beginTime = 0;
+    std::int64_t size = INT64_MAX;  // at most
+};
+
+/// Those of a camera's day on one disk.
+std::vector<Copy> findCopies(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+    std::vector<Copy> copies;
+    if (disk->hasIndexes()) {
+        const auto entries = DayIndex::of(disk, day, IndexKind::Backup)->read();
+        if (entries == nullptr) return copies;
+        for (const IndexEntry& entry : *entries)
+            copies.push_back({day.file(entry.head.fileName), entry.head.beginTime, entry.dataSize()});
+        return copies;
+    }
+    std::vector<quenor::FolderEntry> files;
+    disk->list(day.folder(), files);
+    for (const auto& file : files) {
+        if (const auto name = parseRecordFileName(file.name, day.source))
+            copies.push_back({day.file(file.name), name->beginTime});
+    }
+    return copies;
+}
+
+/// With how many bytes of the original, from an offset on, the copy begins. -1 when it may not go on.
+std::int64_t countSame(DiskFile& copy, std::int64_t size, DiskFile& original, std::int64_t offset,
+                       const std::function<bool()>& goesOn) {
+    std::vector<std::uint8_t> bytes(RecordBackup::UsualPiece), others(bytes.size());
+    std::int64_t same = 0;
+    while (same < size) {
+        if (same > 0 && !goesOn()) return -1;
+        const std::int64_t wanted = std::min<std::int64_t>(bytes.size(), size - same);
+        const std::int64_t count =
+            std::min(copy.read(bytes.data(), wanted, same), original.read(others.data(), wanted, offset + same));
+        if (count <= 0) break;
+        const auto end = std::mismatch(bytes.begin(), bytes.begin() + count, others.begin()).first - bytes.begin();
+        same += end;
+        if (end < wanted) break;
+    }
+    return same;
+}
+
+/// To copy a file takes minutes, and meanwhile somebody may lock or unlock what it holds.
+std::shared_ptr<const IndexEntry> asItIsNow(const TimelineFile& file) {
+    const auto entries = file.disk->hasIndexes() ? file.index->read() : nullptr;
+    if (entries == nullptr) return file.entry;
+    const auto& known = file.entry->items;
+    const auto isPart = [](const IndexItem& item, const IndexItem& other) {
+        return item.time == other.time && item.offset == other.offset && item.size == other.size;
+    };
+    const auto present = std::find_if(entries->begin(), entries->end(), [&](const IndexEntry& entry) {
+        return entry.head == file.entry->head && entry.items.size() >= known.size() &&
+               std::equal(known.begin(), known.end(), entry.items.begin(), isPart);
+    });
+    return present == entries->end() ? file.entry : std::shared_ptr<const IndexEntry>(entries, &*present);
 }
 
 }  // namespace
 
 int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
     const Disks backups = disks(true);
-    if (backups.empty()) return Result::RecordNoRoot;
+    if (backups.empty()) {
+        failures_.clear();  // which were those of the disk
+        return Result::RecordNoRoot;
+    }
     RecordTimeline timeline(backups, CameraChoice::wherever(source_));
     if (!timeline.load()) return Result::RecordNoData;
-    bool isAnyGrowing = false;
     for (const std::string& day : timeline.days()) {
         std::vector<TimelineFile> files;
         timeline.readAllFiles(day, files);
         for (const TimelineFile& file : files) {
-            const bool grows = isGrowing(file);
-            isAnyGrowing |= grows;
             // One that has vanished or is damaged doesn't hold up the others.
             const auto failures = failures_.find(file.path());
             if (failures != failures_.end() && failures->second >= MostAttempts) continue;
-            if (grows || file.disk->presenceOf(file.path()) == Disk::Presence::No) continue;
+            if (file.disk->presenceOf(file.path()) == Disk::Presence::No) continue;
+            // The others wait, too: copies are played in the order in which they were made.
+            if (file.disk->open(file.path(), FileUse::Alone) == nullptr) return Result::NotReady;
             const int result = copy(file, goesOn);
             if (result != 0) return result;
             return deleteRecordFile(file) ? 0 : Result::RecordIoError;
         }
     }
-    return isAnyGrowing ? Result::NotReady : Result::RecordNoData;
+    return Result::RecordNoData;
 }
 
 /// The usable disks of the camera's group.
@@ -56,49 +110,40 @@ Disks RecordBackup::disks(bool forBackups) const {
     return found;
 }
 
-/// How many parts of the file earlier attempts have copied. Each copy begins where the one before it ended. Two parts
-/// may begin in the same second: their sizes tell them apart. What no checksum closes may have been lost since.
-std::size_t RecordBackup::countArrived(const TimelineFile& file) const {
-    const IndexHead& head = file.entry->head;
-    std::multimap<std::int64_t, std::vector<std::int64_t>> copies;  // the sizes of their parts, by their begin
-    for (const auto& disk : disks(false)) {
-        const RecordDay day{disk->root(), file.day.source, file.day.day};
-        const auto entries = DayIndex::of(disk, day, IndexKind::Backup)->read();
-        if (entries == nullptr) continue;
-        for (const IndexEntry& copy : *entries) {
-            if (copy.head.daylightSaving != head.daylightSaving || copy.endTime() > file.entry->endTime()) continue;
-            std::vector<std::int64_t> sizes;
-            for (const IndexItem& item : copy.items)
-                if (item.place < copy.openBlock) sizes.push_back(item.size);
-            copies.emplace(copy.head.beginTime, sizes);
-        }
-    }
+/// How many parts of the file earlier attempts have brought home, by what their copies say: the same time may have been
+/// recorded twice, as clocks go back, a disk may have lost the end of a copy, and copies may have other parts than
+/// their original. Nothing when it may not go on.
+std::optional<std::size_t> RecordBackup::countArrived(const TimelineFile& file, DiskFile& source,
+                                                      const std::function<bool()>& goesOn) const {
     const auto& items = file.entry->items;
-    std::size_t arrived = 0;
-    while (arrived < items.size()) {
-        std::size_t most = 0;
-        const auto [first, last] = copies.equal_range(head.beginTime + items[arrived].time);
-        for (auto copy = first; copy != last; ++copy) {
-            std::size_t same = 0;
-            while (same < copy->second.size() && arrived + same < items.size() &&
-                   copy->second[same] == items[arrived + same].size)
-                ++same;
-            most = std::max(most, same);
+    std::vector<std::size_t> ends(items.size());  // of the longest copy that begins with a part, or 0
+    for (const auto& disk : disks(false)) {
+        for (const Copy& copy : findCopies(disk, {disk->root(), file.day.source, file.day.day})) {
+            for (std::size_t first = 0; first < items.size(); ++first) {
+                if (file.entry->head.beginTime + items[first].time != copy.beginTime) continue;
+                const auto data = disk->open(copy.path, FileUse::Read);
+                const std::int64_t begin = items[first].offset;
+                const std::int64_t same = data == nullptr ? 0 : countSame(*data, copy.size, source, begin, goesOn);
+                if (same < 0) return std::nullopt;
+                const auto isMissing = [&](const IndexItem& item) { return item.offset + item.size > begin + same; };
+                const std::size_t end = std::find_if(items.begin() + first, items.end(), isMissing) - items.begin();
+                ends[first] = std::max(ends[first], end);
+            }
         }
-        if (most == 0) break;
-        arrived += most;
     }
+    std::size_t arrived = 0;
+    for (std::size_t i = 0; i <= arrived && i < items.size(); ++i) arrived = std::max(arrived, ends[i]);
     return arrived;
 }
 
 /// Somebody may have locked it while it was copied.
-bool RecordBackup::lockArrived(const TimelineFile& file, std::int64_t until) const {
+bool RecordBackup::lockArrived(const TimelineFile& file, std::size_t arrived) const {
     const std::int64_t begin = file.entry->head.beginTime;
-    const auto& items = file.entry->items;
-    const auto isLocked = [&](const IndexItem& item) { return item.isLocked && begin + item.time < until; };
-    for (auto next = items.begin();;) {
-        const auto first = std::find_if(next, items.end(), isLocked);
-        next = std::find_if_not(first, items.end(), isLocked);
+    const auto end = file.entry->items.begin() + static_cast<std::ptrdiff_t>(arrived);
+    const auto isLocked = [](const IndexItem& item) { return item.isLocked; };
+    for (auto next = file.entry->items.begin();;) {
+        const auto first = std::find_if(next, end, isLocked);
+        next = std::find_if_not(first, end, isLocked);
         if (first == next) return true;
         const IndexItem& last = *std::prev(next);
         const TimeSpan time{begin + first->time, begin + last.time + std::max(last.duration - 1, 0)};
@@ -108,7 +153,7 @@ bool RecordBackup::lockArrived(const TimelineFile& file, std::int64_t until) con
 
 int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
                             std::unique_ptr<RecordWriter>& writer) const {
-    writer = nullptr;
+    if (writer != nullptr && !std::exchange(writer, nullptr)->close()) return Result::RecordWriteFailed;
     const IndexHead& head = file.entry->head;
     RecordRequest request{parseSourceFolder(file.day.source).value_or(source_), head.beginTime + item.time,
                           head.timeZone, head.daylightSaving, head.stream};
@@ -129,19 +174,27 @@ int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& go
         ++failures_[file.path()];
         return Result::RecordOpenFailed;
     }
-    const std::int64_t begin = file.entry->head.beginTime;
-    const std::size_t arrived = countArrived(file);
-    const std::int64_t until = arrived == 0 ? 0 : begin + file.entry->items[arrived - 1].time + 1;
-    if (!lockArrived(file, until)) {
+    const auto arrived = countArrived(file, *source, goesOn);
+    if (!arrived) return Result::RecordNotReady;
+    if (!lockArrived(file, *arrived)) {
         ++failures_[file.path()];
         return Result::RecordLockFailed;
     }
+    return copyFrom(*arrived, file, *source, goesOn);
+}
+
+int RecordBackup::copyFrom(std::size_t first, const TimelineFile& file, DiskFile& source,
+                           const std::function<bool()>& goesOn) {
+    const std::int64_t begin = file.entry->head.beginTime;
+    auto entry = file.entry;
     std::unique_ptr<RecordWriter> writer;
     std::vector<std::uint8_t> packets;
-    for (const IndexItem& item : file.entry->items) {
-        if (static_cast<std::size_t>(&item - file.entry->items.data()) < arrived) continue;
+    std::int64_t unsafe = 0;
+    for (std::size_t i = first; i < file.entry->items.size(); ++i) {
+        if (unsafe == 0) entry = asItIsNow(file);
+        const IndexItem& item = entry->items[i];
         packets.resize(item.size);
-        if (source->read(packets.data(), packets.size(), item.offset) != item.size) {
+        if (source.read(packets.data(), packets.size(), item.offset) != item.size) {
             ++failures_[file.path()];
             return Result::RecordIoError;
         }
@@ -153,9 +206,14 @@ int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& go
             if (result == 0) result = writer->write(packets, stretch);
         }
         if (result != 0) return result;
+        unsafe += item.size;
+        if (unsafe < piece_) continue;
+        if (!writer->makeSafe()) return Result::RecordWriteFailed;
+        unsafe = 0;
         if (!goesOn()) return Result::RecordNotReady;
     }
     if (writer != nullptr && !writer->close()) return Result::RecordWriteFailed;
+    if (unsafe > 0) goesOn();  // whoever stops it now has the whole file at home
     return 0;
 }
 

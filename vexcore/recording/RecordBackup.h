@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "vexcore/playback/RecordTimeline.h"
@@ -13,23 +14,28 @@ namespace vexcore {
 /// as a whole leaves the backup disk. One thread uses it at a time.
 class RecordBackup {
 public:
-    RecordBackup(RecordDirectories& directories, RecordSource source)
-        : directories_(directories), source_(std::move(source)) {}
+    static constexpr std::int64_t UsualPiece = 4 << 20;
+    /// So many bytes are copied at once, or one second of the recording if that has more.
+    RecordBackup(RecordDirectories& directories, RecordSource source, std::int64_t piece = UsualPiece)
+        : directories_(directories), source_(std::move(source)), piece_(piece) {}
 
-    /// Copies the earliest file, going on where an attempt was cut short. It asks `goesOn` after each second or so of
-    /// the recording. 0 when the file has arrived, -728 when there is none, -9 when somebody still records into the
-    /// last one, or another record code. A file that can't be read holds up the others for a few attempts only.
+    /// Copies the earliest file, going on where an attempt was cut short. It asks `goesOn` after each piece, when that
+    /// is safe on its new disk. 0 when the file has arrived, -728 when there is none, -9 while somebody records or
+    /// plays it, or another record code. A file that can't be read holds up the others for a few attempts only.
     int copyNext(const std::function<bool()>& goesOn);
 
 private:
     int copy(const TimelineFile& file, const std::function<bool()>& goesOn);
+    int copyFrom(std::size_t first, const TimelineFile& file, DiskFile& source, const std::function<bool()>& goesOn);
     Disks disks(bool forBackups) const;
-    std::size_t countArrived(const TimelineFile& file) const;
-    bool lockArrived(const TimelineFile& file, std::int64_t until) const;
+    std::optional<std::size_t> countArrived(const TimelineFile& file, DiskFile& source,
+                                            const std::function<bool()>& goesOn) const;
+    bool lockArrived(const TimelineFile& file, std::size_t arrived) const;
     int startFile(const TimelineFile& file, const IndexItem& item, std::unique_ptr<RecordWriter>& writer) const;
 
     RecordDirectories& directories_;
     const RecordSource source_;
+    const std::int64_t piece_;
     std::map<std::string, int> failures_;  // to read a file or lock its copies, by its path
 };
 

@@ -1,6 +1,7 @@
 #include "vexcore/storage/RecordWriter.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -32,7 +33,11 @@ int RecordWriter::open() {
 
 int RecordWriter::openIndex() {
     index_.emplace(DayIndex::of(place_.disk, place_.day, place_.index));
-    if (!place_.entry) return index_->begin(place_.head) ? 0 : Result::RecordIndexOpenFailed;
+    if (!place_.entry) {
+        // A copy that no index tells of after a power cut would be taken for a recording of its own.
+        const bool hasBegun = index_->begin(place_.head) && (!isCopy() || index_->closeBlock());
+        return hasBegun ? 0 : Result::RecordIndexOpenFailed;
+    }
     index_->resume(*place_.entry);
     length_ = place_.entry->dataSize();
     earliest_ = place_.entry->endTime() - 1;  // lengths are rounded
@@ -53,8 +58,7 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     if (stretch.isLocked && !markDay())
         return canOpenFiles() ? Result::RecordWriteFailed : Result::RecordIndexOpenFailed;
     if (!file_->write(packets.data(), packets.size(), length_)) return Result::RecordWriteFailed;
-    if (index_ && !index_->add(stretch))
-        return canOpenFiles() ? Result::RecordIndexWriteFailed : Result::RecordIndexOpenFailed;
+    if (!tell(stretch)) return canOpenFiles() ? Result::RecordIndexWriteFailed : Result::RecordIndexOpenFailed;
     length_ += size;
     if (stretch.isVideo) earliest_ = std::max(earliest_, stretch.time - Jitter);
     const bool isSafeAtOnce = isSafeAtOnce_;
@@ -64,9 +68,30 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     return (isIndexed && flush()) || !canOpenFiles() ? 0 : Result::RecordWriteFailed;
 }
 
+bool RecordWriter::tell(const RecordStretch& stretch) {
+    if (!isCopy()) return !index_ || index_->add(stretch);
+    copied_.push_back(stretch);
+    return true;
+}
+
 bool RecordWriter::flush() {
     // First the pictures, then what says that they are there.
-    return file_->sync() && (!index_ || index_->closeBlock());
+    const bool isSafe = file_->sync();
+    if (!isSafe) copied_.clear();  // asked again, a disk would say that all is well
+    return isSafe && (!index_ || (tellOfCopied() && index_->closeBlock()));
+}
+
+/// An index of copies tells only of what is safe.
+bool RecordWriter::tellOfCopied() {
+    if (copied_.empty()) return true;
+    const std::vector<RecordStretch> copied = std::exchange(copied_, {});
+    return std::all_of(copied.begin(), copied.end(), [this](const auto& stretch) { return index_->add(stretch); }) &&
+           index_->finishItem();
+}
+
+bool RecordWriter::makeSafe() {
+    const std::lock_guard guard(mutex_);
+    return file_ != nullptr && flush();
 }
 
 /// Not when the process has no descriptors left. Then the file is there and can't be opened.

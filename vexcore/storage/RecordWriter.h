@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <vector>
 
 #include "vexcore/archive/IndexWriter.h"
 #include "vexcore/storage/OldRecord.h"
@@ -36,6 +37,9 @@ public:
     int open();
     /// -707 when it would get too large, -737 when the time has gone back, -705 when the same may go well later.
     int write(Bytes packets, const RecordStretch& stretch);
+    /// Waits until all that was written is safe on the disk. Only then does an index of copies tell of it: what stands
+    /// there has arrived, whatever happens.
+    bool makeSafe();
     /// Any thread may close it, also one that gave up on a disk. Whether all that was written is safe there.
     bool close();
     /// From now on, what `write` has taken is safe on the disk when it returns.
@@ -48,8 +52,11 @@ public:
     std::int64_t length() const { return length_; }
 
 private:
+    bool isCopy() const { return place_.index == IndexKind::Backup; }
     int openIndex();
+    bool tell(const RecordStretch& stretch);
     bool flush();
+    bool tellOfCopied();
     bool markDay();
     bool canOpenFiles() const;
 
@@ -57,6 +64,7 @@ private:
     std::mutex mutex_;
     std::unique_ptr<DiskFile> file_;
     std::optional<IndexWriter> index_;
+    std::vector<RecordStretch> copied_;  // of which the index doesn't tell yet
     std::int64_t length_ = 0;
     std::int64_t earliest_ = 0;  // a picture that is older needs another file
     std::int64_t nextFlush_ = 0;

@@ -11,6 +11,7 @@
 #include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/archive/DayWalk.h"
+#include "vexcore/archive/StorageParams.h"
 #include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/recording/BackupServiceListener.h"
 
@@ -21,20 +22,13 @@ namespace {
 
 const RecordSource Gate{"gate_1", "10.0.0.5", 3};
 constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
+constexpr std::int64_t Second = 1;            // the smallest piece that is copied at once
 
 /// One ordinary disk and one for backups, onto which the camera is recorded.
 class RecordBackupTest : public testing::Test {
 protected:
     RecordBackupTest() {
-        std::vector<std::string> roots;
-        for (const char* name : {"ordinary", "backup"}) {
-            std::filesystem::create_directories(roots.emplace_back(folder_ / name));
-        }
-        recorder_ = std::make_unique<TestRecorder>(roots, 20, SourcePolicy{Gate});
-        const auto backup = recorder_->directories.directories()[1];
-        DirectorySettings settings = backup->settings();
-        settings.attribute = 4;
-        backup->change(settings);
+        start();
         // Whose copies have other numbers than what they are copied from.
         RecordPlace unused;
         const auto ordinary = recorder_->directories.directories()[0];
@@ -45,6 +39,17 @@ protected:
         EXPECT_EQ(recorder_->storage.open(Gate, true), 0);
         EXPECT_EQ(recorder_->record(35), 0);
         recorder_->storage.close();
+    }
+    void start() {
+        std::vector<std::string> roots;
+        for (const char* name : {"ordinary", "backup"}) {
+            std::filesystem::create_directories(roots.emplace_back(folder_ / name));
+        }
+        recorder_ = std::make_unique<TestRecorder>(roots, 20, SourcePolicy{Gate});
+        const auto backup = recorder_->directories.directories()[1];
+        DirectorySettings settings = backup->settings();
+        settings.attribute = 4;
+        backup->change(settings);
     }
     void TearDown() override {
         for (const char* name : {"ordinary", "backup"}) {
@@ -81,7 +86,7 @@ protected:
 TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     EXPECT_TRUE(hasRecords(1));
     ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, {Noon + 3, Noon + 4}, true), 0);
-    RecordBackup backup(recorder_->directories, Gate);
+    RecordBackup backup(recorder_->directories, Gate, Second);
     int pieces = 0;
     EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), Result::RecordNotReady);
     EXPECT_TRUE(play(asSearched(), Gate, {Noon}) == recorder_->recorded) << "each picture once";
@@ -104,7 +109,7 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
 }
 
 TEST_F(RecordBackupTest, IsPlayedAsAWholeMeanwhile) {
-    RecordBackup backup(recorder_->directories, Gate);
+    RecordBackup backup(recorder_->directories, Gate, Second);
     RecordPlayback playback;
     ASSERT_EQ(playback.open(asSearched(), Gate, {Noon}), 0);
     std::string played;
@@ -128,7 +133,7 @@ TEST_P(RepeatedBackupTest, IsPlayedOnceAndInItsOrder) {
         RecordDay{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)}.index(IndexKind::Backup);
     std::string entries;
     for (const std::vector<int>& copies : GetParam()) {
-        RecordBackup backup(recorder_->directories, Gate);
+        RecordBackup backup(recorder_->directories, Gate, Second);
         for (const int last : copies) {
             int pieces = 0;
             EXPECT_EQ(backup.copyNext([&] { return ++pieces < last; }), Result::RecordNotReady);
@@ -140,7 +145,7 @@ TEST_P(RepeatedBackupTest, IsPlayedOnceAndInItsOrder) {
     }
     std::ofstream(index, std::ios::binary) << entries;
 
-    RecordBackup backup(recorder_->directories, Gate);
+    RecordBackup backup(recorder_->directories, Gate, Second);
     copyAll(backup, [] { return true; });
     EXPECT_FALSE(hasRecords(1));
     EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
@@ -150,6 +155,105 @@ INSTANTIATE_TEST_SUITE_P(Attempts, RepeatedBackupTest,
                          testing::Values(Attempts{{1, 3}, {1, 3}}, Attempts{{1, 3}, {1}}, Attempts{{1, 3}, {2}},
                                          Attempts{{2, 3}, {1}}, Attempts{{3}, {1, 3}}));
 
+TEST_F(RecordBackupTest, GoesOnWithinASecondInWhichTwoPartsBegin) {
+    recorder_->camera.setTime(Noon + 100);
+    ASSERT_EQ(recorder_->storage.open(Gate, true), 0);
+    // Each fourth second has the end of one group and the begin of the next one.
+    for (int i = 0; i < 12; ++i) {
+        const TestCamera::Second second = recorder_->camera.next(i % 4 == 0);
+        RecordBlock block = second.block();
+        block.time -= i / 4 * quenor::Second;
+        block.continues = i > 0;
+        ASSERT_EQ(recorder_->storage.write(block), 0);
+        recorder_->recorded += second.packets;
+    }
+    recorder_->storage.close();
+    RecordBackup backup(recorder_->directories, Gate, Second);
+    int pieces = 0;
+    copyAll(backup, [&] { return ++pieces <= 35; });  // from then on it is interrupted again and again
+    EXPECT_FALSE(hasRecords(1));
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
+}
+
+TEST_F(RecordBackupTest, KnowsCopiesWhoseIndexHasOtherParts) {
+    int pieces = 0;
+    RecordBackup backup(recorder_->directories, Gate, Second);
+    EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), Result::RecordNotReady);
+    const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
+    const auto index = DayIndex::of(recorder_->disks[0], day, IndexKind::Backup);
+    const IndexEntry copy = index->read()->at(0);
+    ASSERT_EQ(copy.items.size(), 5);
+    ASSERT_TRUE(index->erase(copy.head.fileName));
+    {
+        IndexWriter writer(index);
+        ASSERT_TRUE(writer.begin(copy.head));
+        ASSERT_TRUE(writer.add({Noon, 2, copy.items[2].offset, true, true, false, {}}));
+        ASSERT_TRUE(writer.add({Noon + 2, 3, copy.dataSize() - copy.items[2].offset, true, true, false, {}}));
+        ASSERT_TRUE(writer.finishItem());  // and no checksum, as after a crash
+    }
+    copyAll(backup, [&] { return ++pieces > 0; });
+    EXPECT_EQ(pieces, 35) << "each second once";
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
+}
+
+/// Whether the power is cut, or only the program killed, and after how many seconds of the recording.
+class CrashTest : public RecordBackupTest, public testing::WithParamInterface<std::tuple<bool, int>> {};
+
+TEST_P(CrashTest, LosesAndDoublesNothing) {
+    constexpr std::int64_t Piece = 30'000;  // some three seconds
+    const auto [isPowerCut, last] = GetParam();
+    const auto keep = [this](const std::string& name) {
+        std::filesystem::copy(folder_ / name, folder_ / name + ".then", std::filesystem::copy_options::recursive);
+    };
+    int seconds = 0;
+    recorder_->busyDisks[0]->onWritten([&, isPowerCut = isPowerCut, last = last] {
+        if (++seconds != last) return;
+        keep("backup");
+        isPowerCut ? recorder_->busyDisks[0]->copyAfterPowerCut(folder_ / "ordinary.then") : keep("ordinary");
+    });
+    RecordBackup interrupted(recorder_->directories, Gate, Piece);
+    while (seconds < last) ASSERT_EQ(interrupted.copyNext([] { return true; }), 0);
+
+    const std::string recorded = recorder_->recorded;
+    recorder_.reset();
+    for (const std::string name : {"ordinary", "backup"}) {
+        std::filesystem::remove_all(folder_ / name);
+        std::filesystem::rename(folder_ / name + ".then", folder_ / name);
+    }
+    start();
+    RecordBackup backup(recorder_->directories, Gate, Piece);
+    copyAll(backup, [] { return true; });
+    EXPECT_FALSE(hasRecords(1));
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorded);
+}
+
+INSTANTIATE_TEST_SUITE_P(Moments, CrashTest, testing::Combine(testing::Bool(), testing::Values(1, 3, 7, 11, 20)));
+
+TEST_F(RecordBackupTest, GetsEachPieceSafeBeforeItGoesOn) {
+    int rests = 0;
+    const auto disk = recorder_->busyDisks[0];
+    RecordBackup backup(recorder_->directories, Gate, 30'000);
+    copyAll(backup, [&] {
+        EXPECT_EQ(disk->unsafeBytes(), 0);
+        return ++rests > 0;
+    });
+    EXPECT_GE(rests, 35 / 4) << "so that the disk shows how long it takes";
+    EXPECT_LT(rests, 20);
+}
+
+TEST_F(RecordBackupTest, KeepsWhatADiskHasLost) {
+    StorageParams::instance().fileUsePercent = 50;  // so that copies take more files than their originals
+    int pieces = 0;
+    RecordBackup backup(recorder_->directories, Gate, 30'000);
+    copyAll(backup, [&] {
+        if (++pieces % 2 == 1) recorder_->busyDisks[0]->failNextSync();
+        return true;
+    });
+    StorageParams::instance().fileUsePercent = 100;
+    EXPECT_FALSE(hasRecords(1));
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
+}
+
 TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
     // The clock goes back twice: a short file lies in the time of a long one, once after it and once before it.
     for (const auto& [begin, seconds] : {std::pair{100, 8}, {103, 3}, {203, 3}, {200, 8}}) {
@@ -158,17 +262,17 @@ TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
         ASSERT_EQ(recorder_->record(seconds), 0);
         recorder_->storage.close();
     }
-    RecordBackup backup(recorder_->directories, Gate);
-    int result = 0, pieces = 0;
-    while (result == 0) result = backup.copyNext([&] { return ++pieces > 0; });
-    EXPECT_EQ(result, Result::RecordNoData);
+    RecordBackup backup(recorder_->directories, Gate, Second);
+    int pieces = 0;
+    // One copy begins in the second in which another recording did, with as many bytes.
+    copyAll(backup, [&] { return ++pieces != 35 + 3; });
     EXPECT_EQ(pieces, 35 + 22);
     EXPECT_FALSE(hasRecords(1));
     EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
 }
 
 TEST_F(RecordBackupTest, BringsTheLastSecondHomeOfWhatJustEnds) {
-    RecordBackup backup(recorder_->directories, Gate);
+    RecordBackup backup(recorder_->directories, Gate, Second);
     copyAll(backup, [] { return true; });
     ASSERT_EQ(recorder_->storage.open(Gate, true), 0);
     ASSERT_EQ(recorder_->record(5), 0);
@@ -182,14 +286,16 @@ TEST_F(RecordBackupTest, BringsTheLastSecondHomeOfWhatJustEnds) {
 
 /// To bring a file home takes minutes.
 TEST_F(RecordBackupTest, KeepsWhatIsLockedOnTheWay) {
-    RecordBackup backup(recorder_->directories, Gate);
+    RecordBackup backup(recorder_->directories, Gate, Second);
     int pieces = 0;
-    const auto lock = [&](int second) {
-        EXPECT_EQ(setRecordsLocked(asSearched(), Gate, {Noon + second, Noon + second}, true), 0);
+    const auto lock = [&](int second, bool isLocked = true) {
+        EXPECT_EQ(setRecordsLocked(asSearched(), Gate, {Noon + second, Noon + second}, isLocked), 0);
     };
+    lock(18);
     copyAll(backup, [&] {
         if (++pieces == 3) lock(6);
-        if (pieces == 14) lock(13);  // whose copy no index tells of yet
+        if (pieces == 14) lock(13);
+        if (pieces == 15) lock(18, false);
         return true;
     });
     EXPECT_EQ(pieces, 35);
@@ -208,17 +314,17 @@ TEST_F(RecordBackupTest, KeepsWhatIsLockedOnTheWay) {
 TEST_F(RecordBackupTest, PassesOverAFileWhoseCopiesCannotBeLocked) {
     ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, {Noon + 3, Noon + 4}, true), 0);
     int pieces = 0;
-    EXPECT_EQ(RecordBackup(recorder_->directories, Gate).copyNext([&] { return ++pieces < 5; }),
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, Second).copyNext([&] { return ++pieces < 5; }),
               Result::RecordNotReady);
     const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
     const std::string unreadable = day.index(IndexKind::Repaired);
     std::filesystem::create_directory(unreadable);
-    RecordBackup backup(recorder_->directories, Gate);
+    RecordBackup backup(recorder_->directories, Gate, Second);
     copyAll(backup, [] { return true; });
     const auto left = DayIndex::of(recorder_->disks[1], {recorder_->disks[1]->root(), day.source, day.day})->read();
     EXPECT_TRUE(left && left->size() == 1) << "all others are home";
     std::filesystem::remove(unreadable);
-    EXPECT_EQ(RecordBackup(recorder_->directories, Gate).copyNext([] { return true; }), 0);
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, Second).copyNext([] { return true; }), 0);
     EXPECT_FALSE(hasRecords(1));
 }
 
@@ -228,7 +334,7 @@ TEST_F(RecordBackupTest, PassesOverAFileThatHasVanished) {
     ASSERT_TRUE(entries && entries->size() > 2);
     const std::string vanished = day.file(entries->front().head.fileName);
     std::filesystem::rename(vanished, folder_ / "elsewhere");
-    RecordBackup backup(recorder_->directories, Gate);
+    RecordBackup backup(recorder_->directories, Gate, Second);
     int result = 0;
     std::size_t files = 0;
     while (result == 0) result = backup.copyNext([] { return true; }), ++files;
@@ -246,7 +352,7 @@ TEST_F(RecordBackupTest, PassesOverAFileThatCannotBeRead) {
     const std::string damaged = day.file(entries->front().head.fileName);
     std::filesystem::copy(damaged, folder_ / "whole");
     std::filesystem::resize_file(damaged, 50'000);
-    RecordBackup backup(recorder_->directories, Gate);
+    RecordBackup backup(recorder_->directories, Gate, Second);
     int result = 0, failures = 0;
     while (result != Result::RecordNoData && failures < 10) {
         result = backup.copyNext([] { return true; });
@@ -256,7 +362,7 @@ TEST_F(RecordBackupTest, PassesOverAFileThatCannotBeRead) {
     const auto left = DayIndex::of(recorder_->disks[1], day)->read();
     EXPECT_TRUE(left && left->size() == 1) << "all others are home";
     std::filesystem::rename(folder_ / "whole", damaged);
-    EXPECT_EQ(RecordBackup(recorder_->directories, Gate).copyNext([] { return true; }), 0);
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, Second).copyNext([] { return true; }), 0);
     EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
 }
 

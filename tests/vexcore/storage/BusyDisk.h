@@ -6,14 +6,14 @@
 #include <string>
 #include <utility>
 
-#include "vexcore/disks/LocalDisk.h"
+#include "tests/vexcore/storage/UnsafeDisk.h"
 
 namespace vexcore {
 
 /// A disk on which something else happens, once, while somebody is about to use a file.
-class BusyDisk : public LocalDisk {
+class BusyDisk : public UnsafeDisk {
 public:
-    using LocalDisk::LocalDisk;
+    using UnsafeDisk::UnsafeDisk;
     ~BusyDisk() override { awaitOther(); }
 
     // The file is told by the end of its path.
@@ -36,7 +36,7 @@ public:
 
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
         if (use == use_) meet(Opening, path);
-        return LocalDisk::open(path, use);
+        return UnsafeDisk::open(path, use);
     }
     using Disk::presenceOf;
     Presence presenceOf(const std::string& path, quenor::FileState& state) override {
