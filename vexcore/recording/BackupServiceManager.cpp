@@ -14,18 +14,31 @@
 namespace vexcore {
 namespace {
 
-// After each second of a recording, as live recordings need the disks more.
-constexpr std::int64_t LongestPause = quenor::Second / 5;
-constexpr int PauseForCopy = 20;  // times as long as it took
+using quenor::Second;
+
+constexpr std::size_t MostAtOnce = 4;
+constexpr std::int64_t FastPiece = Second / 12;  // what a hard disk takes that does nothing else
+constexpr std::int64_t MostRest = 20;            // times as long as it worked
+constexpr std::int64_t LongestRest = 60 * Second;
+constexpr std::int64_t ShortestWait = 2 * Second;  // until another attempt
 
 }  // namespace
 
-struct BackupServiceManager::Task {
+std::int64_t BackupServiceManager::restAfter(std::int64_t work) {
+    const double slowness = static_cast<double>(work) / FastPiece;
+    const double rest = static_cast<double>(work) * std::clamp<double>(slowness, 1, MostRest);
+    return static_cast<std::int64_t>(std::min<double>(rest, LongestRest));
+}
+
+struct BackupServiceManager::Camera {
     const RecordSource source;
     RecordBackup backup;
     std::atomic<bool> isStopped{false};
     quenor::ThreadWaker waker;
     int lastResult = 0;
+    // Under the lock of all.
+    bool isTaken = false;      // by one of the threads
+    std::int64_t nextTry = 0;  // on the steady clock
 
     void stop() {
         isStopped = true;
@@ -35,62 +48,84 @@ struct BackupServiceManager::Task {
 
 int BackupServiceManager::startBackup(const RecordSource& source) {
     const std::lock_guard guard(mutex_);
-    for (const Service& service : services_) {
-        if (service.task->source.isSameCamera(source)) return 0;
+    for (const auto& camera : cameras_) {
+        if (camera->source.isSameCamera(source)) return 0;
     }
-    const auto task = std::make_shared<Task>(source, RecordBackup(directories_, source));
-    services_.push_back({task, workers_.start("backupRecord", [this, task] { copyAll(*task); })});
+    cameras_.push_back(std::make_shared<Camera>(source, RecordBackup(directories_, source)));
+    if (copying_.size() < std::min(cameras_.size(), MostAtOnce))
+        copying_.push_back(workers_.start("backupRecord", [this] { work(); }));
     return 0;
 }
 
 int BackupServiceManager::stopBackup(const RecordSource& source) {
     const std::lock_guard guard(mutex_);
-    const auto service = std::find_if(services_.begin(), services_.end(),
-                                      [&](const Service& each) { return each.task->source.isSameCamera(source); });
-    if (service == services_.end()) return -1;
-    service->task->stop();
-    workers_.retire(service->worker);
-    services_.erase(service);
+    const auto camera = std::find_if(cameras_.begin(), cameras_.end(),
+                                     [&](const auto& each) { return each->source.isSameCamera(source); });
+    if (camera == cameras_.end()) return -1;
+    (*camera)->stop();
+    cameras_.erase(camera);
+    retireWorkers();
     return 0;
 }
 
 void BackupServiceManager::stop() {
     {
         const std::lock_guard guard(mutex_);
-        for (const Service& service : services_) service.task->stop();
-        services_.clear();
+        for (const auto& camera : cameras_) camera->stop();
+        cameras_.clear();
+        retireWorkers();
     }
     workers_.end();
 }
 
-/// From the task's own thread.
-void BackupServiceManager::end(const Task& task) {
-    const std::lock_guard guard(mutex_);
-    const auto service =
-        std::find_if(services_.begin(), services_.end(), [&](const Service& each) { return each.task.get() == &task; });
-    if (service == services_.end()) return;
-    workers_.retire(service->worker);
-    services_.erase(service);
+/// When there is nothing left to do.
+void BackupServiceManager::retireWorkers() {
+    if (!cameras_.empty()) return;
+    for (const auto& worker : copying_) workers_.retire(worker);
+    copying_.clear();
 }
 
-/// What the thread does every two seconds, as long as something couldn't be copied.
-void BackupServiceManager::copyAll(Task& task) {
-    if (!turns_.try_acquire()) return;
-    struct Turn {
-        ~Turn() { all.release(); }
-        std::counting_semaphore<>& all;
-    } const turn{turns_};
+std::shared_ptr<BackupServiceManager::Camera> BackupServiceManager::takeNext() {
+    const std::lock_guard guard(mutex_);
+    const std::int64_t now = quenor::Clock::steady();
+    const auto next = std::find_if(cameras_.begin(), cameras_.end(),
+                                   [&](const auto& camera) { return !camera->isTaken && now >= camera->nextTry; });
+    if (next == cameras_.end()) return nullptr;
+    (*next)->isTaken = true;
+    return *next;
+}
+
+/// What each thread does every two seconds.
+void BackupServiceManager::work() {
+    while (const auto camera = takeNext()) bringHome(*camera);
+}
+
+void BackupServiceManager::bringHome(Camera& camera) {
     std::int64_t begin = quenor::Clock::steady();
     const auto goesOn = [&] {
-        task.waker.sleep(std::min(LongestPause, PauseForCopy * (quenor::Clock::steady() - begin)));
+        if (!camera.isStopped) camera.waker.sleep(restAfter(quenor::Clock::steady() - begin));
         begin = quenor::Clock::steady();
-        return !task.isStopped;
+        return !camera.isStopped;
     };
     int result = 0;
-    while (result == 0 && !task.isStopped) result = task.backup.copyNext(goesOn);
-    if (result == Result::RecordNoData) return end(task);
-    if (result != Result::NotReady && !task.isStopped && std::exchange(task.lastResult, result) != result)
-        WriteErrorLog.write(sourceFolderName(task.source), "backupRecord failed nRet:" + std::to_string(result));
+    while (result == 0 && !camera.isStopped) result = camera.backup.copyNext(goesOn);
+    leave(camera, result, quenor::Clock::steady() - begin);
+}
+
+/// The others are next. An attempt that came to nothing has read whole days, so the next one waits.
+void BackupServiceManager::leave(Camera& camera, int result, std::int64_t duration) {
+    if (result != Result::NotReady && !camera.isStopped && std::exchange(camera.lastResult, result) != result &&
+        result != Result::RecordNoData)
+        WriteErrorLog.write(sourceFolderName(camera.source), "backupRecord failed nRet:" + std::to_string(result));
+    const std::lock_guard guard(mutex_);
+    const auto place =
+        std::find_if(cameras_.begin(), cameras_.end(), [&](const auto& each) { return each.get() == &camera; });
+    if (place == cameras_.end()) return;
+    camera.isTaken = false;
+    camera.nextTry = quenor::Clock::steady() + std::clamp(MostRest * duration, ShortestWait, LongestRest);
+    cameras_.splice(cameras_.end(), cameras_, place);
+    if (result == Result::RecordNoData) cameras_.pop_back();
+    retireWorkers();
 }
 
 }  // namespace vexcore

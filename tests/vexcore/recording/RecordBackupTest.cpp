@@ -9,6 +9,7 @@
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
+#include "tests/Await.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/StorageParams.h"
@@ -254,6 +255,17 @@ TEST_F(RecordBackupTest, KeepsWhatADiskHasLost) {
     EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
 }
 
+TEST(BackupServiceManagerTest, LeavesDisksToLiveCamerasTheMoreTheSlowerTheyAre) {
+    using quenor::Second;
+    const auto share = [](std::int64_t work) {
+        return static_cast<double>(work) / static_cast<double>(work + BackupServiceManager::restAfter(work));
+    };
+    EXPECT_GE(share(Second / 20), 0.5) << "idle";
+    EXPECT_LE(share(Second / 2), 0.15);
+    EXPECT_LE(share(2 * Second), 0.05);
+    EXPECT_LE(BackupServiceManager::restAfter(10 * 3600 * Second), 60 * Second) << "it hung, and is back";
+}
+
 TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
     // The clock goes back twice: a short file lies in the time of a long one, once after it and once before it.
     for (const auto& [begin, seconds] : {std::pair{100, 8}, {103, 3}, {203, 3}, {200, 8}}) {
@@ -376,6 +388,21 @@ TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
     EXPECT_EQ(services.startBackup(Gate), 0);
     services.stop();
     EXPECT_TRUE(play(asSearched(), Gate, {Noon}).size() >= recorder_->recorded.size());
+}
+
+TEST_F(RecordBackupTest, BringsMoreCamerasHomeThanItHasThreads) {
+    std::vector<RecordSource> cameras;
+    for (int i = 0; i < 7; ++i) {
+        cameras.push_back({"door", "10.0.0.6", i + 1});
+        recorder_->directories.setPolicy({cameras.back()});
+        ASSERT_EQ(recorder_->storage.open(cameras.back(), true), 0);
+        ASSERT_EQ(recorder_->record(2), 0);
+        recorder_->storage.close();
+    }
+    cameras.push_back(Gate);
+    BackupServiceManager services(recorder_->directories);
+    for (const RecordSource& camera : cameras) EXPECT_EQ(services.startBackup(camera), 0);
+    EXPECT_TRUE(comesTrue([&] { return !hasRecords(1); }));
 }
 
 namespace {
