@@ -22,8 +22,8 @@ using testing::ElementsAre;
 namespace {
 
 const RecordSource Gate{"gate_1", "10.0.0.5", 3};
-constexpr std::int64_t Noon = 1'704'110'400;  // 2024-01-01 12:00:00
-constexpr std::int64_t Second = 1;            // the smallest piece that is copied at once
+constexpr std::int64_t Noon = 1'704'110'400;                 // 2024-01-01 12:00:00
+constexpr std::int64_t OneSecond = 1, SomeSeconds = 30'000;  // as bytes that are copied at once
 
 /// One ordinary disk and one for backups, onto which the camera is recorded.
 class RecordBackupTest : public testing::Test {
@@ -87,7 +87,7 @@ protected:
 TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     EXPECT_TRUE(hasRecords(1));
     ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, {Noon + 3, Noon + 4}, true), 0);
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     int pieces = 0;
     EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), Result::RecordNotReady);
     EXPECT_TRUE(play(asSearched(), Gate, {Noon}) == recorder_->recorded) << "each picture once";
@@ -110,7 +110,7 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
 }
 
 TEST_F(RecordBackupTest, IsPlayedAsAWholeMeanwhile) {
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     RecordPlayback playback;
     ASSERT_EQ(playback.open(asSearched(), Gate, {Noon}), 0);
     std::string played;
@@ -134,7 +134,7 @@ TEST_P(RepeatedBackupTest, IsPlayedOnceAndInItsOrder) {
         RecordDay{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)}.index(IndexKind::Backup);
     std::string entries;
     for (const std::vector<int>& copies : GetParam()) {
-        RecordBackup backup(recorder_->directories, Gate, Second);
+        RecordBackup backup(recorder_->directories, Gate, OneSecond);
         for (const int last : copies) {
             int pieces = 0;
             EXPECT_EQ(backup.copyNext([&] { return ++pieces < last; }), Result::RecordNotReady);
@@ -146,7 +146,7 @@ TEST_P(RepeatedBackupTest, IsPlayedOnceAndInItsOrder) {
     }
     std::ofstream(index, std::ios::binary) << entries;
 
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     copyAll(backup, [] { return true; });
     EXPECT_FALSE(hasRecords(1));
     EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
@@ -169,7 +169,7 @@ TEST_F(RecordBackupTest, GoesOnWithinASecondInWhichTwoPartsBegin) {
         recorder_->recorded += second.packets;
     }
     recorder_->storage.close();
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     int pieces = 0;
     copyAll(backup, [&] { return ++pieces <= 35; });  // from then on it is interrupted again and again
     EXPECT_FALSE(hasRecords(1));
@@ -178,7 +178,7 @@ TEST_F(RecordBackupTest, GoesOnWithinASecondInWhichTwoPartsBegin) {
 
 TEST_F(RecordBackupTest, KnowsCopiesWhoseIndexHasOtherParts) {
     int pieces = 0;
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     EXPECT_EQ(backup.copyNext([&] { return ++pieces < 5; }), Result::RecordNotReady);
     const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
     const auto index = DayIndex::of(recorder_->disks[0], day, IndexKind::Backup);
@@ -201,7 +201,6 @@ TEST_F(RecordBackupTest, KnowsCopiesWhoseIndexHasOtherParts) {
 class CrashTest : public RecordBackupTest, public testing::WithParamInterface<std::tuple<bool, int>> {};
 
 TEST_P(CrashTest, LosesAndDoublesNothing) {
-    constexpr std::int64_t Piece = 30'000;  // some three seconds
     const auto [isPowerCut, last] = GetParam();
     const auto keep = [this](const std::string& name) {
         std::filesystem::copy(folder_ / name, folder_ / name + ".then", std::filesystem::copy_options::recursive);
@@ -212,7 +211,7 @@ TEST_P(CrashTest, LosesAndDoublesNothing) {
         keep("backup");
         isPowerCut ? recorder_->busyDisks[0]->copyAfterPowerCut(folder_ / "ordinary.then") : keep("ordinary");
     });
-    RecordBackup interrupted(recorder_->directories, Gate, Piece);
+    RecordBackup interrupted(recorder_->directories, Gate, SomeSeconds);
     while (seconds < last) ASSERT_EQ(interrupted.copyNext([] { return true; }), 0);
 
     const std::string recorded = recorder_->recorded;
@@ -222,7 +221,7 @@ TEST_P(CrashTest, LosesAndDoublesNothing) {
         std::filesystem::rename(folder_ / name + ".then", folder_ / name);
     }
     start();
-    RecordBackup backup(recorder_->directories, Gate, Piece);
+    RecordBackup backup(recorder_->directories, Gate, SomeSeconds);
     copyAll(backup, [] { return true; });
     EXPECT_FALSE(hasRecords(1));
     EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorded);
@@ -233,7 +232,7 @@ INSTANTIATE_TEST_SUITE_P(Moments, CrashTest, testing::Combine(testing::Bool(), t
 TEST_F(RecordBackupTest, GetsEachPieceSafeBeforeItGoesOn) {
     int rests = 0;
     const auto disk = recorder_->busyDisks[0];
-    RecordBackup backup(recorder_->directories, Gate, 30'000);
+    RecordBackup backup(recorder_->directories, Gate, SomeSeconds);
     copyAll(backup, [&] {
         EXPECT_EQ(disk->unsafeBytes(), 0);
         return ++rests > 0;
@@ -245,7 +244,7 @@ TEST_F(RecordBackupTest, GetsEachPieceSafeBeforeItGoesOn) {
 TEST_F(RecordBackupTest, KeepsWhatADiskHasLost) {
     StorageParams::instance().fileUsePercent = 50;  // so that copies take more files than their originals
     int pieces = 0;
-    RecordBackup backup(recorder_->directories, Gate, 30'000);
+    RecordBackup backup(recorder_->directories, Gate, SomeSeconds);
     copyAll(backup, [&] {
         if (++pieces % 2 == 1) recorder_->busyDisks[0]->failNextSync();
         return true;
@@ -274,7 +273,7 @@ TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
         ASSERT_EQ(recorder_->record(seconds), 0);
         recorder_->storage.close();
     }
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     int pieces = 0;
     // One copy begins in the second in which another recording did, with as many bytes.
     copyAll(backup, [&] { return ++pieces != 35 + 3; });
@@ -284,7 +283,7 @@ TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
 }
 
 TEST_F(RecordBackupTest, BringsTheLastSecondHomeOfWhatJustEnds) {
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     copyAll(backup, [] { return true; });
     ASSERT_EQ(recorder_->storage.open(Gate, true), 0);
     ASSERT_EQ(recorder_->record(5), 0);
@@ -298,7 +297,7 @@ TEST_F(RecordBackupTest, BringsTheLastSecondHomeOfWhatJustEnds) {
 
 /// To bring a file home takes minutes.
 TEST_F(RecordBackupTest, KeepsWhatIsLockedOnTheWay) {
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     int pieces = 0;
     const auto lock = [&](int second, bool isLocked = true) {
         EXPECT_EQ(setRecordsLocked(asSearched(), Gate, {Noon + second, Noon + second}, isLocked), 0);
@@ -326,17 +325,17 @@ TEST_F(RecordBackupTest, KeepsWhatIsLockedOnTheWay) {
 TEST_F(RecordBackupTest, PassesOverAFileWhoseCopiesCannotBeLocked) {
     ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, {Noon + 3, Noon + 4}, true), 0);
     int pieces = 0;
-    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, Second).copyNext([&] { return ++pieces < 5; }),
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, OneSecond).copyNext([&] { return ++pieces < 5; }),
               Result::RecordNotReady);
     const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
     const std::string unreadable = day.index(IndexKind::Repaired);
     std::filesystem::create_directory(unreadable);
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     copyAll(backup, [] { return true; });
     const auto left = DayIndex::of(recorder_->disks[1], {recorder_->disks[1]->root(), day.source, day.day})->read();
     EXPECT_TRUE(left && left->size() == 1) << "all others are home";
     std::filesystem::remove(unreadable);
-    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, Second).copyNext([] { return true; }), 0);
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, OneSecond).copyNext([] { return true; }), 0);
     EXPECT_FALSE(hasRecords(1));
 }
 
@@ -346,7 +345,7 @@ TEST_F(RecordBackupTest, PassesOverAFileThatHasVanished) {
     ASSERT_TRUE(entries && entries->size() > 2);
     const std::string vanished = day.file(entries->front().head.fileName);
     std::filesystem::rename(vanished, folder_ / "elsewhere");
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     int result = 0;
     std::size_t files = 0;
     while (result == 0) result = backup.copyNext([] { return true; }), ++files;
@@ -364,7 +363,7 @@ TEST_F(RecordBackupTest, PassesOverAFileThatCannotBeRead) {
     const std::string damaged = day.file(entries->front().head.fileName);
     std::filesystem::copy(damaged, folder_ / "whole");
     std::filesystem::resize_file(damaged, 50'000);
-    RecordBackup backup(recorder_->directories, Gate, Second);
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
     int result = 0, failures = 0;
     while (result != Result::RecordNoData && failures < 10) {
         result = backup.copyNext([] { return true; });
@@ -374,7 +373,7 @@ TEST_F(RecordBackupTest, PassesOverAFileThatCannotBeRead) {
     const auto left = DayIndex::of(recorder_->disks[1], day)->read();
     EXPECT_TRUE(left && left->size() == 1) << "all others are home";
     std::filesystem::rename(folder_ / "whole", damaged);
-    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, Second).copyNext([] { return true; }), 0);
+    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, OneSecond).copyNext([] { return true; }), 0);
     EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
 }
 
