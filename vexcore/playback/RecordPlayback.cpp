@@ -309,16 +309,22 @@ int RecordPlayback::locateNextKey() {
     return enterNext() ? 0 : Result::RecordReadEnd;
 }
 
-int RecordPlayback::seekKeyBefore(std::int64_t offset) {
+int RecordPlayback::seekKeyBefore(std::int64_t offset, const KeyPlace& shown) {
     while (true) {
         learnKey(current_, [&](DiskFile& file, const IndexEntry& all) { return findPreviousKey(file, all, offset); });
         const auto& items = entry().items;
         const auto key = std::find_if(items.rbegin(), items.rend(),
                                       [&](const IndexItem& item) { return item.isKey && item.offset < offset; });
+        const std::string path = files_[current_].path();
+        if (key != items.rend() && shown == KeyPlace{path, key->offset}) {
+            offset = key->offset;
+            continue;
+        }
         const bool isBefore =
             !files_[current_].goesOn && key != items.rend() && entry().head.beginTime + key->time + 3 < time_.begin;
         if (key != items.rend() && !isBefore) {
             seek(key->offset);
+            shown_ = {path, key->offset};
             return 0;
         }
         if (!enterPrevious()) return Result::RecordBeforeBegin;
@@ -326,9 +332,11 @@ int RecordPlayback::seekKeyBefore(std::int64_t offset) {
     }
 }
 
+/// Played backwards, a picture may take many reads, and some of what follows it, too. So the one that was located last
+/// isn't located again before another one was read.
 int RecordPlayback::locatePreviousKey() {
     if (!isOpen_) return Result::RecordNotOpen;
-    return seekKeyBefore(lastOffset_ < offset_ ? lastOffset_ : offset_);
+    return seekKeyBefore(std::min(lastOffset_, offset_), shown_);
 }
 
 int RecordPlayback::locatePreviousKey(std::int64_t time) {

@@ -48,7 +48,8 @@ private:
     void returnTo(const TimelineFile& present);
     bool grow();
     bool isStillRecorded();
-    int seekKeyBefore(std::int64_t offset);
+    using KeyPlace = std::pair<std::string, std::int64_t>;  // a file's path, and where the picture begins in it
+    int seekKeyBefore(std::int64_t offset, const KeyPlace& shown = {});
     const IndexEntry& entry() const { return *files_[current_].entry; }
 
     bool isOpen_ = false;
@@ -63,6 +64,7 @@ private:
     std::int64_t lastOffset_ = 0;  // where the last read began
     std::int64_t endOffset_ = 0;
     std::optional<std::int64_t> lastGrowth_;  // when the camera was last seen being recorded, on the steady clock
+    KeyPlace shown_;                          // the last one on the way back
     StreamSplice splice_;
 };
 

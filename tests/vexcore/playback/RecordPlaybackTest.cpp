@@ -364,6 +364,62 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
     }
 }
 
+/// A key picture in high definition takes many reads, and whoever waits for its end reads some of what follows it.
+TEST(RecordPlayback, GoesBackPictureByPictureWhateverTheyTake) {
+    struct Server : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool hasIndexes() const override { return false; }
+        bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
+            const bool isThere = LocalDisk::list(path, entries);
+            for (auto& entry : entries) {
+                if (!entry.isFolder)
+                    entry.length = static_cast<std::int64_t>(std::filesystem::file_size(path + "/" + entry.name));
+            }
+            return isThere;
+        }
+    };
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    constexpr std::int64_t midnight = Noon + quenor::SecondsPerDay / 2;
+    TestCamera camera(midnight - 4, 20'000);
+    Seconds all;
+    for (const auto& [time, length] : {std::pair{-4, 2}, {-2, 2}, {0, 3}, {100, 1}, {103, 2}}) {
+        camera.setTime(midnight + time);
+        Seconds file;
+        for (int i = 0; i < length; ++i) file.push_back(camera.next());
+        recordFile(disk, static_cast<int>(all.size()), file);
+        const RecordDay day{disk->root(), sourceFolderName(Gate), dayName(midnight + time)};
+        const std::string name = recordFileName(day.source, midnight + time, static_cast<int>(all.size()));
+        std::filesystem::resize_file(day.file(name), packetsOf(file).size());  // as a server keeps it
+        all.insert(all.end(), file.begin(), file.end());
+    }
+    const std::size_t shown = all[0].packets.size() * 6 / 10;  // a key picture is half of it
+    for (const std::shared_ptr<Disk>& each :
+         {std::shared_ptr<Disk>(disk), std::shared_ptr<Disk>(new Server(folder / ""))}) {
+        for (const int length : {100, 1000, 65'536, 1'000'000}) {
+            SCOPED_TRACE(std::to_string(length) + (each->hasIndexes() ? "" : " from a server"));
+            RecordPlayback playback;
+            ASSERT_EQ(playback.open({each}, Gate, {midnight - 4}), 0);
+            std::string whole;
+            EXPECT_EQ(playToEnd(playback, &whole), 0);
+            EXPECT_EQ(whole.size(), packetsOf(all).size());
+            std::vector<char> piece(length);
+            for (auto second = all.rbegin(); second != all.rend(); ++second) {
+                ASSERT_EQ(playback.locatePreviousKey(), 0) << second->stretch.time - midnight;
+                std::string played;
+                while (played.size() < shown) {
+                    const int count = playback.read(piece.data(), length);
+                    ASSERT_GT(count, 0);
+                    played.append(piece.data(), count);
+                }
+                EXPECT_TRUE(played.compare(0, shown, second->packets, 0, shown) == 0)
+                    << second->stretch.time - midnight;
+            }
+            EXPECT_NE(playback.locatePreviousKey(), 0);
+        }
+    }
+}
+
 /// What begins without a key picture was once recorded without the mark of summer time.
 TEST(RecordPlayback, KnowsSummerTimeByTheNeighbouringFiles) {
     const TempFolder folder;
