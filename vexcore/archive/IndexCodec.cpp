@@ -15,6 +15,7 @@ constexpr std::uint8_t LongItem = 0xF0, Check = 0xF1, Fill = 0xFF;
 constexpr std::uint8_t KeyBit = 0x04;
 constexpr std::size_t LongestHead = 256;
 constexpr std::size_t HeadLength = 21;  // from the comma on
+constexpr std::int64_t LatestTime = UINT32_MAX;
 
 constexpr std::string_view Start("\0\0\0\1", 4), End("\0\0\0\2", 4);
 
@@ -43,7 +44,6 @@ std::optional<IndexHead> parseHead(Bytes frame) {
     const Bytes fields = bytesOf(payload).last(HeadLength);
     IndexHead head;
     head.fileName = payload.substr(0, payload.size() - HeadLength);
-    if (head.fileName.empty() || !isNamePart(head.fileName)) return std::nullopt;
     head.timeZone = fields[1] >> 4;
     head.daylightSaving = fields[1] & 15;
     head.beginTime = static_cast<std::int64_t>(readNumber(fields, 2, 8));
@@ -51,6 +51,8 @@ std::optional<IndexHead> parseHead(Bytes frame) {
     head.stream.height = static_cast<int>(readNumber(fields, 12, 2));
     head.stream.encoderType = fields[14];
     head.version = fields[15];
+    const bool isTime = head.beginTime >= 0 && head.beginTime <= LatestTime;
+    if (!isTime || head.fileName.empty() || !isNamePart(head.fileName)) return std::nullopt;
     return head;
 }
 

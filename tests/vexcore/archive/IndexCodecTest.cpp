@@ -100,6 +100,10 @@ TEST(IndexCodec, ReadsOnBehindWhatIsBroken) {
     for (const char* name : {"../../gate_1/2024-01-01/a.ts", "/a.ts", "..", ""}) {
         EXPECT_EQ(parseIndex(bytesOfText(encodeIndexHead({name, 100}) + second)).size(), 1) << name;
     }
+    // Others reckon with its time.
+    for (const std::int64_t time : {INT64_MIN, std::int64_t{-1}, std::int64_t{UINT32_MAX} + 1, INT64_MAX}) {
+        EXPECT_EQ(parseIndex(bytesOfText(encodeIndexHead({"a", time}) + second)).size(), 1) << time;
+    }
     EXPECT_EQ(endOfIndex(bytesOfText(hole)), 0);
 }
 
