@@ -1,6 +1,7 @@
 #include "vexcore/RecordRetriever.h"
 
 #include <algorithm>
+#include <atomic>
 #include <functional>
 
 #include "base/text/Strings.h"
@@ -28,7 +29,10 @@ constexpr int NoFileOpen = -712;
 /// The directories that an application has named, each watched by a thread of its own.
 class Directories : public quenor::Singlton<Directories> {
 public:
-    void endWork() override { watchers_.end(); }
+    void endWork() override {
+        goesOn_ = false;
+        watchers_.end();
+    }
 
     struct Place {
         DirectorySettings settings;
@@ -79,11 +83,13 @@ public:
 
 private:
     void readAhead() {
-        recent_.readNext(disks([](const Place& place) { return place.disk->hasIndexes(); }));
+        const Disks indexed = disks([](const Place& place) { return place.disk->hasIndexes(); });
+        recent_.readNext(indexed, [this] { return goesOn_.load(); });
     }
 
     mutable std::mutex mutex_;
     std::vector<Place> places_;
+    std::atomic<bool> goesOn_{true};  // until the program ends
     RecentRuns recent_;
     std::shared_ptr<DiskWorkers::Worker> reader_;
     DiskWorkers watchers_;

@@ -98,7 +98,7 @@ std::shared_ptr<const RecordRuns> findRuns(const RecordTimeline& timeline, const
     return runs;
 }
 
-void RecentRuns::readNext(const Disks& disks) {
+void RecentRuns::readNext(const Disks& disks, const std::function<bool()>& goesOn) {
     if (waiting_.empty()) {
         if (quenor::Clock::steady() < nextRound_) return;
         nextRound_ = quenor::Clock::steady() + BetweenRounds;
@@ -113,6 +113,7 @@ void RecentRuns::readNext(const Disks& disks) {
     waiting_.pop_back();
     timeline.load();
     for (const std::string& day : timeline.days()) {
+        if (!goesOn()) return;
         if (day < today)
             segments_ += findRuns(timeline, day)->size();  // today's would have changed until somebody asks
     }

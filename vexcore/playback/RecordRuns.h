@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -26,8 +27,8 @@ std::shared_ptr<const RecordRuns> findRuns(const RecordTimeline& timeline, const
 /// Reads what will most likely be searched before anybody asks for it: the last 15 days.
 class RecentRuns {
 public:
-    /// May take long: reads those of one more camera, if it is time for it.
-    void readNext(const Disks& disks);
+    /// May take long: reads those of one more camera, if it is time for it, until `goesOn` gives false.
+    void readNext(const Disks& disks, const std::function<bool()>& goesOn);
 
 private:
     std::vector<RecordSource> waiting_;

@@ -25,7 +25,7 @@ TEST(RecordRuns, ReadNoIndexAgainThatHasNotChanged) {
     const auto anHourAgo = std::filesystem::last_write_time(index) - std::chrono::hours(1);
     std::filesystem::last_write_time(index, anHourAgo);
     RecentRuns recent;
-    recent.readNext(recorder.disks);
+    recent.readNext(recorder.disks, [] { return true; });
 
     RecordTimeline timeline(recorder.disks, gate);
     ASSERT_TRUE(timeline.load());
@@ -68,4 +68,29 @@ TEST(RecordRuns, KeepNoDayThatCouldNotBeRead) {
         ASSERT_EQ(runs->size(), 1);
         EXPECT_GE(runs->front().end, 5);
     }
+}
+
+/// A program that ends waits for it, and a day may take long.
+TEST(RecentRuns, ReadNoMoreDaysOnceTheyAreToStop) {
+    struct CountingDisk : LocalDisk {
+        using LocalDisk::LocalDisk;
+        std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+            if (path.ends_with(".index")) read.insert(path);
+            return LocalDisk::open(path, use);
+        }
+        std::set<std::string> read;
+    };
+    const RecordSource gate{"gate", "10.0.0.5", 3};
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 8, {gate});
+    const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
+    for (int days = 4; days > 0; --days) {
+        recorder.camera.setTime(now - days * quenor::SecondsPerDay);
+        ASSERT_EQ(recorder.record(2), 0);
+    }
+    recorder.storage.close();
+    const auto disk = std::make_shared<CountingDisk>(folder / "");
+    int looks = 0;
+    RecentRuns().readNext({disk}, [&] { return ++looks < 3; });
+    EXPECT_EQ(disk->read.size(), 2);
 }
