@@ -324,6 +324,17 @@ bool DayIndex::erase(const std::string& fileName, const std::function<bool(const
     return true;
 }
 
+bool DayIndex::eraseAll(const std::function<bool(const IndexEntry&)>& hasGone) {
+    const std::lock_guard guard(mutex_);
+    const auto file = open(FileUse::Change);
+    std::vector<std::uint8_t> index;
+    if (file == nullptr || !load(*file, index)) return false;
+    const Entries entries = parseIndex(index);
+    return std::all_of(entries.begin(), entries.end(), [&](const IndexEntry& entry) {
+        return !hasGone(entry) || write(*file, std::string(entry.end - entry.begin, '\xFF'), entry.begin);
+    });
+}
+
 bool DayIndex::copyEntry(DayIndex& from, const IndexEntry& entry) {
     std::vector<std::uint8_t> bytes(entry.end - entry.begin);
     {

@@ -66,6 +66,8 @@ public:
     bool setLocked(const TimeSpan& time, bool locked, int& count);
     /// Forgets a file, if `mayGo` agrees. Until it has answered, nothing of the day can be locked.
     bool erase(const std::string& fileName, const std::function<bool(const IndexEntry&)>& mayGo = nullptr);
+    /// Forgets all files that have gone.
+    bool eraseAll(const std::function<bool(const IndexEntry&)>& hasGone);
 
     /// Appends an entry as it stands in another index.
     bool copyEntry(DayIndex& from, const IndexEntry& entry);

@@ -9,20 +9,13 @@
 #include "vexcore/archive/StorageParams.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
-#include "vexcore/playback/FileOverlap.h"
+#include "vexcore/playback/RecordCopies.h"
 
 namespace vexcore {
 namespace {
 
 constexpr std::int64_t LongestMove = 60 * quenor::Second;
-
-/// Lets no search find a file any more that its disk hasn't got, while the disk is there and says so.
-void forgetMissing(const TimelineFile& file) {
-    const auto isMissing = [&](const IndexEntry&) {
-        return file.disk->state() == Disk::Usable && file.disk->presenceOf(file.path()) == Disk::Presence::No;
-    };
-    if (isMissing(*file.entry)) file.index->erase(file.entry->head.fileName, isMissing);
-}
+constexpr int MostLooks = 5;  // at a day again, for files that have gone from it
 
 }  // namespace
 
@@ -42,28 +35,33 @@ void RecordPlayback::close() {
     isOpen_ = false;
     file_ = nullptr;
     files_.clear();
+    tidied_.clear();
     timeline_ = nullptr;  // it holds the disks
     lastGrowth_.reset();
+    shown_ = {};
 }
 
+/// Without the files that say nothing new: whatever follows them goes on where the one before them ended.
 bool RecordPlayback::loadDay(const std::string& day) {
+    if (day_ != day) comparison_ = {};
     day_ = day;
-    files_ = timeline_->filesOf(day);
+    files_.clear();
+    for (TimelineFile& file : timeline_->filesOf(day)) {
+        if (files_.empty() || !comparison_.isRepeated(files_.back(), file)) files_.push_back(std::move(file));
+    }
     return !files_.empty();
 }
 
 /// Loads the day of the file that is open. No index may know it any more, as recordings are deleted meanwhile.
 void RecordPlayback::returnTo(const TimelineFile& present) {
     loadDay(present.day.day);
-    auto place =
-        std::find_if(files_.begin(), files_.end(), [&](const TimelineFile& file) { return file.isSameAs(present); });
-    if (place == files_.end()) {
-        std::erase_if(files_, [&](const TimelineFile& file) { return file.isCopyOf(present); });
-        place = std::find_if(files_.begin(), files_.end(),
-                             [&](const TimelineFile& file) { return file.order >= present.order; });
-        place = files_.insert(place, present);
+    const auto isPresent = [&](const TimelineFile& file) { return file.isSameAs(present); };
+    if (std::none_of(files_.begin(), files_.end(), isPresent)) {
+        const auto isLater = [&](const TimelineFile& file) { return file.order >= present.order; };
+        files_.insert(std::find_if(files_.begin(), files_.end(), isLater), present);
+        if (!present.isCopy) leaveOutCopies(files_);  // it may just have come home
     }
-    current_ = place - files_.begin();
+    current_ = std::find_if(files_.begin(), files_.end(), isPresent) - files_.begin();
 }
 
 /// Where nothing but the file itself tells its key pictures, one is looked for and stands in its entry from then on.
@@ -94,22 +92,51 @@ std::optional<std::int64_t> RecordPlayback::offsetAt(std::size_t number, std::in
     return offset;
 }
 
-/// Opens the first file that isn't over at that time, or the one before it when nothing can be decoded without that.
+/// Opens the first file of a day that isn't over at that time, or the one before it when nothing can be decoded without
+/// that.
+bool RecordPlayback::enterDay(const std::string& day, std::int64_t time) {
+    loadDay(day);
+    const std::size_t tidied = tidied_.size();
+    std::size_t tried = 0;
+    for (std::size_t i = 0; i < files_.size(); ++i) {
+        if (files_[i].entry->endTime() <= time) continue;
+        std::size_t first = i;
+        while (first > tried && files_[first].needs(files_[first - 1], time)) --first;
+        if (enterAt(first, time) || (first != i && enterAt(i, time))) return true;
+        if (tidied_.size() > tidied)
+            return enterDay(day, time);  // others may have come in the place of what is missing
+        tried = i + 1;
+    }
+    return false;
+}
+
 int RecordPlayback::start(std::int64_t time) {
     file_ = nullptr;
     const auto& days = timeline_->days();
     for (auto day = days.lower_bound(TimeSpan{time}.firstDay()); day != days.end(); ++day) {
-        loadDay(*day);
-        for (std::size_t i = 0; i < files_.size(); ++i) {
-            if (files_[i].entry->endTime() <= time) continue;
-            std::size_t first = i;
-            while (first > 0 && files_[first].needs(files_[first - 1], time)) --first;
-            if (!enterAt(first, time) && !enterAt(i, time)) continue;
-            splice_.restart();
-            return 0;
-        }
+        if (!enterDay(*day, time)) continue;
+        splice_.restart();
+        return 0;
     }
     return Result::RecordNoData;
+}
+
+/// Lets no search find files any more that a disk hasn't got, while it is there and says so. One that is missing is
+/// seldom alone, so all of its index are looked for, once.
+void RecordPlayback::forgetMissing(const TimelineFile& missing) {
+    Disk& disk = *missing.disk;
+    if (disk.presenceOf(missing.path()) != Disk::Presence::No || disk.state() != Disk::Usable) return;
+    if (!tidied_.insert(missing.index).second) return;
+    std::optional<std::set<std::string>> present;
+    missing.index->eraseAll([&](const IndexEntry& entry) {
+        if (!present) {  // only now, as a file is there before its index tells of it
+            std::vector<quenor::FolderEntry> files;
+            if (!disk.list(missing.day.folder(), files) || disk.state() != Disk::Usable) return false;
+            present.emplace();
+            for (const auto& file : files) present->insert(file.name);
+        }
+        return !present->contains(entry.head.fileName);
+    });
 }
 
 /// False for a file that can't be opened: its disk may have gone, and playback goes on with the next one.
@@ -143,7 +170,7 @@ bool RecordPlayback::enterAt(std::size_t number, std::int64_t time) {
 bool RecordPlayback::enterBehind(const TimelineFile& present, std::size_t number) {
     auto offset = files_[number].goesOn ? std::optional<std::int64_t>(0) : offsetAt(number, time_.begin);
     if (!offset) return false;
-    if (const auto overlap = findOverlap(present, files_[number])) offset = std::max(*offset, overlap->end);
+    if (const auto overlap = comparison_.findOverlap(present, files_[number])) offset = std::max(*offset, overlap->end);
     if (!enter(number, *offset)) return false;
     splice_.goOn();
     return true;
@@ -163,11 +190,12 @@ bool RecordPlayback::hasMoved(const TimelineFile& missing, const TimelineFile& p
 
 bool RecordPlayback::enterNext() {
     const TimelineFile present = files_[current_];
+    int looks = 0;
     const auto enterFrom = [&](std::size_t first) {
         for (std::size_t i = first; i < files_.size();) {
             if (enterBehind(present, i)) return true;
             const TimelineFile failed = files_[i++];
-            if (hasMoved(failed, present)) i = day_ == present.day.day ? current_ + 1 : 0;
+            if (++looks <= MostLooks && hasMoved(failed, present)) i = day_ == present.day.day ? current_ + 1 : 0;
         }
         return false;
     };
@@ -184,7 +212,7 @@ bool RecordPlayback::enterPrevious() {
     const TimelineFile present = files_[current_];
     const auto enterBefore = [&](std::size_t last) {
         while (last-- > 0) {
-            const auto overlap = findOverlap(files_[last], present);
+            const auto overlap = comparison_.findOverlap(files_[last], present);
             if (!enter(last, overlap ? overlap->begin : files_[last].entry->dataSize())) continue;
             splice_.restart();
             return true;
@@ -281,6 +309,7 @@ void RecordPlayback::seek(std::int64_t offset) {
 
 int RecordPlayback::locateTime(std::int64_t time) {
     if (!isOpen_) return Result::RecordNotOpen;
+    shown_ = {};
     time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
     const bool isInside = time >= entry().head.beginTime && time < entry().endTime() &&
                           (current_ == 0 || !files_[current_].needs(files_[current_ - 1], time));
@@ -300,6 +329,7 @@ int RecordPlayback::locateTime(std::int64_t time) {
 
 int RecordPlayback::locateNextKey() {
     if (!isOpen_) return Result::RecordNotOpen;
+    shown_ = {};
     learnKey(current_, [&](DiskFile& file, const IndexEntry& entry) { return findNextKey(file, entry, offset_); });
     for (const IndexItem& item : entry().items) {
         if (!item.isKey || item.offset <= offset_ || item.offset >= endOffset_) continue;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "vexcore/archive/PlainRecords.h"
+#include "vexcore/playback/FileComparison.h"
 #include "vexcore/playback/RecordTimeline.h"
 #include "vexcore/playback/StreamSplice.h"
 
@@ -38,6 +39,8 @@ private:
     void learnKey(std::size_t number, const KeyFinder& find);
     void seek(std::int64_t offset);
     std::int64_t readPackets(std::uint8_t* buffer, std::int64_t length);
+    bool enterDay(const std::string& day, std::int64_t time);
+    void forgetMissing(const TimelineFile& missing);
     bool enter(std::size_t number, std::int64_t offset);
     bool enterAt(std::size_t number, std::int64_t time);
     bool enterBehind(const TimelineFile& present, std::size_t number);
@@ -57,7 +60,9 @@ private:
     TimeSpan time_;
 
     std::string day_;
-    std::vector<TimelineFile> files_;  // of that day
+    std::vector<TimelineFile> files_;             // of that day
+    FileComparison comparison_;                   // of these
+    std::set<std::shared_ptr<DayIndex>> tidied_;  // tell no more of files that are missing
     std::size_t current_ = 0;
     std::unique_ptr<DiskFile> file_;  // null while nothing follows that could be played
     std::int64_t offset_ = 0;

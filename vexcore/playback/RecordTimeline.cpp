@@ -7,7 +7,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/PlainRecords.h"
-#include "vexcore/playback/FileOverlap.h"
+#include "vexcore/playback/RecordCopies.h"
 
 namespace vexcore {
 namespace {
@@ -67,14 +67,15 @@ IndexState stateOfPlainDay(Disk& disk, const RecordDay& day) {
 
 /// What was repaired counts in place of what the main index says.
 void replace(Row& row, Row& repaired) {
+    std::map<std::string, TimelineFile*> better;
+    for (TimelineFile& file : repaired) better.emplace(file.entry->head.fileName, &file);
     for (TimelineFile& file : row) {
-        const auto better = std::find_if(repaired.begin(), repaired.end(), [&](const TimelineFile& other) {
-            return other.entry->head.fileName == file.entry->head.fileName;
-        });
-        if (better == repaired.end()) continue;
-        file = std::move(*better);
-        repaired.erase(better);
+        const auto found = better.find(file.entry->head.fileName);
+        if (found == better.end()) continue;
+        file = std::move(*found->second);
+        better.erase(found);
     }
+    std::erase_if(repaired, [](const TimelineFile& file) { return file.entry == nullptr; });  // which has moved
 }
 
 /// What stands in one row keeps its order: it is the order of recording, whatever the clock said.
@@ -100,18 +101,6 @@ std::vector<TimelineFile> merge(std::vector<Row>& rows) {
     }
 }
 
-/// While one comes home, both are there.
-void leaveOutCopies(std::vector<TimelineFile>& files) {
-    std::vector<TimelineFile> others;
-    for (const TimelineFile& file : files) {
-        const bool isTwice = file.isCopy && std::any_of(files.begin(), files.end(), [&](const TimelineFile& other) {
-                                 return file.isCopyOf(other);
-                             });
-        if (!isTwice) others.push_back(file);
-    }
-    files.swap(others);
-}
-
 /// Whether a file has become longer that another one follows. One disk is read after the other, and meanwhile a
 /// recording may have gone from one to the next: then the end is missing of what it had left.
 bool isAnyEndMissing(const std::vector<TimelineFile>& files) {
@@ -125,43 +114,17 @@ bool isAnyEndMissing(const std::vector<TimelineFile>& files) {
     });
 }
 
-/// Where a slow disk held up a recording that came home from a backup disk, the next attempt may have begun without
-/// knowing what the one before it still wrote. What says more takes the place of the first that says it.
-void leaveOutRepeatedCopies(std::vector<TimelineFile>& files) {
-    for (std::size_t i = 0; i < files.size(); ++i) {
-        for (std::size_t other = i + 1; other < files.size();) {
-            TimelineFile &first = files[i], &next = files[other];
-            const bool areCopies = first.isCopy && next.isCopy, isKnown = areCopies && isRepeated(first, next);
-            if (!isKnown && !(areCopies && isRepeated(next, first))) {
-                ++other;
-                continue;
-            }
-            if (!isKnown) first = std::move(next);
-            files.erase(files.begin() + std::ptrdiff_t(other));
-            if (!isKnown) other = i + 1;
-        }
-    }
-}
-
-/// A file that says nothing new: whatever follows it goes on where the one before it ended.
-void leaveOutRepeated(std::vector<TimelineFile>& files) {
-    std::vector<TimelineFile> others;
-    for (TimelineFile& file : files) {
-        if (others.empty() || !isRepeated(others.back(), file)) others.push_back(std::move(file));
-    }
-    files.swap(others);
-}
-
 using Files = std::vector<TimelineFile>;
 
 /// The file without which nothing of `file` can be decoded at that time, or that one itself. A slow disk may hold the
 /// begin of the file before once more, and this copy stands in between.
 Files::iterator findNeeded(Files& files, const Files::iterator file, std::int64_t time) {
+    if (file->canBeginAt(time)) return file;
     for (auto before = file; before != files.begin();) {
         const auto next = before--;
         const bool isInside = next->order >= before->order && next->endOrder() <= before->endOrder();
         if (next != file && !isInside) return file;
-        if (file->needs(*before, time)) return before;
+        if (file->follows(*before)) return before;
     }
     return file;
 }
@@ -178,36 +141,15 @@ bool TimelineFile::hasGapAt(std::int64_t time) const {
     return false;
 }
 
-bool TimelineFile::needs(const TimelineFile& previous, std::int64_t time) const {
+bool TimelineFile::canBeginAt(std::int64_t time) const {
     const std::int64_t begin = entry->head.beginTime;
     const bool hasKey = std::any_of(entry->items.begin(), entry->items.end(), [&](const IndexItem& item) {
         return item.isKey && (item.time == 0 || begin + item.time <= time);
     });
-    return !hasKey && !hasGapAt(time) && order <= previous.endOrder() + SmallestGap;
+    return hasKey || hasGapAt(time);
 }
 
-/// They hold the same parts, one behind the other.
-bool TimelineFile::isCopyOf(const TimelineFile& original) const {
-    const IndexHead &head = entry->head, &other = original.entry->head;
-    const std::int64_t later = head.beginTime - other.beginTime;
-    if (!isCopy || original.isCopy || later < 0 || entry->endTime() > original.entry->endTime() ||
-        day.source != original.day.source || head.daylightSaving != other.daylightSaving) {
-        return false;
-    }
-    const auto& all = original.entry->items;
-    for (auto first = all.begin(); first != all.end() && first->time <= later; ++first) {
-        auto next = first;
-        const bool isWhole =
-            first->time == later && std::all_of(entry->items.begin(), entry->items.end(), [&](const auto& item) {
-                next = std::find_if(next, all.end(),
-                                    [&](const auto& part) { return part.offset - first->offset >= item.offset; });
-                return next != all.end() && next->offset - first->offset == item.offset &&
-                       next->time - later == item.time;
-            });
-        if (isWhole) return true;
-    }
-    return false;
-}
+bool TimelineFile::follows(const TimelineFile& previous) const { return order <= previous.endOrder() + SmallestGap; }
 
 std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras) {
     std::set<std::string> folders;
@@ -291,8 +233,6 @@ bool RecordTimeline::readDay(const std::string& day, std::vector<TimelineFile>& 
     bool isWhole = readAllFiles(day, files);
     for (int i = 0; i < MostLooks && isAnyEndMissing(files); ++i) isWhole = readAllFiles(day, files);
     leaveOutCopies(files);
-    leaveOutRepeated(files);
-    leaveOutRepeatedCopies(files);
     return isWhole;
 }
 

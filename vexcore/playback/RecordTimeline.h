@@ -36,10 +36,12 @@ struct TimelineFile {
     }
     /// Whether nothing was recorded at that time, between two stretches of it.
     bool hasGapAt(std::int64_t time) const;
+    /// Whether it holds the last key picture until that time, or nothing that needs one.
+    bool canBeginAt(std::int64_t time) const;
+    /// Whether the file before this one goes on here.
+    bool follows(const TimelineFile& previous) const;
     /// Whether the last key picture until that time lies in the file before this one, which goes on here.
-    bool needs(const TimelineFile& previous, std::int64_t time) const;
-    /// Whether it is a copy of the other one or of a part of it. Copies have names of their own.
-    bool isCopyOf(const TimelineFile& original) const;
+    bool needs(const TimelineFile& previous, std::int64_t time) const { return follows(previous) && !canBeginAt(time); }
 };
 
 /// How an index looks from outside. It changes with each change of what it holds.
@@ -66,7 +68,8 @@ public:
     /// The day's files with those beside the time. False when some couldn't be read now; the others are there
     /// nevertheless.
     bool readAllFiles(const std::string& day, std::vector<TimelineFile>& files) const;
-    /// The same as it was at one moment, and each second once.
+    /// The same as it was at one moment, and once what has come home from backup disks. It is all that indexes tell:
+    /// searches read no recording.
     bool readDay(const std::string& day, std::vector<TimelineFile>& files) const;
     /// The indexes that tell of them.
     std::vector<IndexState> indexesOf(const std::string& day) const;

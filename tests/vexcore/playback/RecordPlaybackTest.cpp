@@ -416,8 +416,43 @@ TEST(RecordPlayback, GoesBackPictureByPictureWhateverTheyTake) {
                     << second->stretch.time - midnight;
             }
             EXPECT_NE(playback.locatePreviousKey(), 0);
+            ASSERT_TRUE(playback.locateNextKey() == 0 && playback.read(piece.data(), length) > 0);
+            EXPECT_EQ(playback.locatePreviousKey(), 0);
         }
     }
+}
+
+/// Two programs record one camera: one all the time, the other one when there is an alarm.
+TEST(RecordPlayback, ReadsRecordingsThatSearchesDoNot) {
+    struct CountingDisk : LocalDisk {
+        using LocalDisk::LocalDisk;
+        std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+            recordings += path.ends_with(".ts") ? 1 : 0;
+            return LocalDisk::open(path, use);
+        }
+        int recordings = 0;
+    };
+    const TempFolder folder;
+    const auto disk = std::make_shared<CountingDisk>(folder / "");
+    TestCamera camera(Noon);
+    Seconds all;
+    for (int i = 0; i < 30; ++i) all.push_back(camera.next());
+    recordFile(disk, 0, all);
+    Seconds alarm(all.begin() + 10, all.begin() + 13);
+    for (auto& second : alarm) second.stretch.alarms.add(1, 2);
+    recordFile(disk, 1, alarm);
+
+    disk->recordings = 0;
+    std::vector<RecordFindings> found, alarms;
+    EXPECT_EQ(searchRecords({disk}, {}, found), 0);
+    RecordQuery query;
+    query.onlyAlarms = true;
+    EXPECT_EQ(searchRecords({disk}, query, alarms), 0);
+    EXPECT_EQ(disk->recordings, 0);
+    ASSERT_TRUE(alarms.size() == 1 && alarms[0].segments.size() == 1);
+    EXPECT_EQ(alarms[0].segments[0].begin, Noon + 10);
+    EXPECT_EQ(alarms[0].segments[0].end, Noon + 13);
+    EXPECT_TRUE(play({disk}, Gate, {Noon}) == packetsOf(all));
 }
 
 /// What begins without a key picture was once recorded without the mark of summer time.

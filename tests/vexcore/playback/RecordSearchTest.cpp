@@ -113,3 +113,23 @@ TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
     ASSERT_EQ(history.size(), 1);
     EXPECT_EQ(history[0].second, Noon + 43'200);
 }
+
+/// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
+/// this would take hours.
+TEST_F(RecordSearchTest, IsNotHeldUpByIndexesFullOfFilesThatLookAlike) {
+    constexpr std::size_t length = 4 << 20;
+    const RecordDay day = place(Noon).day;
+    ASSERT_TRUE(disk_->makeFolder(day.folder()));
+    for (const IndexKind kind : AllIndexes) {
+        IndexItem item;
+        item.duration = kind == IndexKind::Main ? 2 : 1;  // so that no copy holds all of another file
+        item.size = PacketSize;
+        std::string index;
+        for (int number = 0; index.size() < length; ++number) {
+            const std::string name = std::to_string(static_cast<int>(kind)) + "-" + std::to_string(number);
+            index += encodeIndexHead({name, Noon}) + encodeIndexItem(item, 0, false);
+        }
+        std::ofstream(day.index(kind), std::ios::binary) << index;
+    }
+    EXPECT_EQ(search({}), "0-2 ");
+}
