@@ -289,7 +289,7 @@ TEST(CMSRecordCenterV2, EndsWithTheProgram) {
     const OlderDevice device({"--clip", clip.path(), "--repeats", "100"});
     const TempFolder folder;
     const auto recordAndEnd = [&](CMSRecordCenterV2& centre) {
-        static States states;
+        static States& states = *new States;  // heard until the recorder has ended
         RecordPolicyManager::getInstance()->setRecordStateCallback(&states);
         centre.setRecordDirInfoList({directory(folder / "")});
         centre.openRecord(device.account(), 1, 1, 1, -1);
