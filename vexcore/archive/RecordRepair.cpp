@@ -4,7 +4,7 @@
 #include <mutex>
 #include <set>
 
-#include "platform/Program.h"
+#include "vexcore/archive/IndexDraft.h"
 #include "vexcore/archive/RecordStream.h"
 #include "vexcore/disks/StorageLog.h"
 
@@ -23,6 +23,7 @@ public:
         for (const auto& entry : found) {
             if (!entry.isFolder && parseRecordFileName(entry.name, day_.source)) strays_.insert(entry.name);
             wasLocked_ |= day_.file(entry.name) == day_.lockMark();
+            if (entry.name.ends_with(".new")) disk_->remove(day_.file(entry.name));  // an earlier version's draft
         }
         files_ = strays_;
         const DayIndex::Health health = index_->health();
@@ -89,7 +90,10 @@ private:
     }
 
     /// Not so when the process has no descriptors left, for instance.
-    bool canOpen(const std::string& path) { return disk_->open(path, FileUse::Read) != nullptr; }
+    bool canOpenFiles() {
+        std::vector<quenor::FolderEntry> files;
+        return disk_->list(day_.folder(), files);
+    }
 
     bool isSound(const IndexEntry& entry) const {
         return !entry.isBroken && !entry.items.empty() && entry.isClosed() && files_.contains(entry.head.fileName);
@@ -129,11 +133,7 @@ private:
 
     /// Writes the whole index anew: what is sound as it stands, the rest from the streams.
     bool rebuild(const DayIndex::Entries& known) {
-        // Another program may be at it, too: where the last file has gone, nothing keeps it out.
-        const std::string path = index_->path() + "." + std::to_string(quenor::processId()) + ".new";
-        const auto fresh = std::make_shared<DayIndex>(disk_, path);
-        disk_->remove(fresh->path());
-        if (!fresh->create()) return false;
+        const auto fresh = IndexDraft::make(index_->path());
         std::vector<std::pair<std::int64_t, std::string>> missing;
         for (const std::string& name : strays_) {
             if (const auto parsed = parseRecordFileName(name, day_.source))
@@ -156,10 +156,8 @@ private:
             if (!done) return false;
         }
         // Until now, a damaged one shows that the day has to be repaired, should this be cut short.
-        const bool done = addMissing(INT64_MAX) && (!isDamaged_ || index_->clearDamaged()) && index_->create() &&
-                          index_->replaceBy(*fresh, known);
-        disk_->remove(fresh->path());
-        return done;
+        return addMissing(INT64_MAX) && (!isDamaged_ || index_->clearDamaged()) && index_->create() &&
+               index_->replaceBy(*fresh, known);
     }
 
     /// What a checksum covers was safe on the disk before it, and only the index knows its alarms and locks. The rest
@@ -178,7 +176,7 @@ private:
     /// keeps its place in no index.
     bool addFromStream(const std::shared_ptr<DayIndex>& target, IndexHead head, bool locked) {
         const auto file = disk_->open(day_.file(head.fileName), FileUse::Read);
-        if (file == nullptr) return disk_->state() == Disk::Usable && canOpen(target->path());
+        if (file == nullptr) return disk_->state() == Disk::Usable && canOpenFiles();
         std::vector<RecordStretch> stretches;
         RecordStream stream(*file, 0, head.beginTime);
         const bool read = stream.read([&](std::int64_t, const RecordStretch& stretch) {

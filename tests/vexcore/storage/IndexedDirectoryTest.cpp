@@ -22,7 +22,7 @@ protected:
     void record(RecordWriter& writer, int seconds) {
         for (int i = 0; i < seconds; ++i) {
             auto second = camera_.next();
-            second.stretch.alarms.add(5, 3);
+            second.stretch.alarms.add(1, 2);
             EXPECT_EQ(writer.write(second.bytes(), second.stretch), 0);
         }
     }
@@ -98,7 +98,7 @@ TEST_F(IndexedDirectoryTest, KeepsWhatIsLockedWhileAnIndexIsWrittenAnew) {
     ASSERT_TRUE(index()->erase(first));
     ASSERT_NE(disk_->open(place(Noon).day.lockMark(), FileUse::Append), nullptr);
     int locked = 0;
-    busy_->onOpening(".new", FileUse::Read, [&] { index()->setLocked({Noon + 101, Noon + 102}, true, locked); });
+    busy_->onOpening(first, FileUse::Read, [&] { index()->setLocked({Noon + 101, Noon + 102}, true, locked); });
     const auto repair = [&] {
         return repairDay(busy_, place(Noon).day, [](const std::string&) { ADD_FAILURE() << "it holds pictures"; });
     };
@@ -108,6 +108,37 @@ TEST_F(IndexedDirectoryTest, KeepsWhatIsLockedWhileAnIndexIsWrittenAnew) {
     EXPECT_EQ(told(), (std::vector{0, 1, 2, 100, 101, 102}));
     EXPECT_GT(locked, 0);
     EXPECT_TRUE(index()->read()->back().isLocked());
+}
+
+/// As after a power cut, when the last file has gone.
+TEST_F(IndexedDirectoryTest, IsWrittenAnewByTwoProgramsAtATime) {
+    for (const int begin : {0, 100}) {
+        RecordWriter writer(prepared(Noon + begin));
+        ASSERT_EQ(writer.open(), 0);
+        camera_.setTime(Noon + begin);
+        record(writer, 3);
+    }
+    ASSERT_TRUE(disk_->remove(index()->path()));
+    std::ofstream(index()->path() + ".new") << "what a program left that was killed";
+    const auto giveBack = [](const std::string&) { ADD_FAILURE() << "it holds pictures"; };
+    const RecordDay day = place(Noon).day;
+    RecordDay same = day;  // for another program, which is one here by another name of the folder
+    same.root = folder_ / ".";
+    BusyDisk other(same.root);
+    ASSERT_EQ(other.check(), Disk::Usable);
+    std::promise<void> isDone;
+    other.onOpening(recordFileName(source_, Noon + 100), FileUse::Read, [&] { isDone.get_future().wait(); });
+    busy_->onOpening(recordFileName(source_, Noon), FileUse::Read, [&] {
+        repairDay({std::shared_ptr<void>(), &other}, same, giveBack);
+    });
+    repairDay(busy_, day, giveBack);
+    isDone.set_value();
+    EXPECT_TRUE(busy_->awaitOther());
+    EXPECT_TRUE(other.awaitOther());
+    EXPECT_EQ(told(), (std::vector{0, 1, 2, 100, 101, 102}));
+    std::vector<quenor::FolderEntry> files;
+    ASSERT_TRUE(disk_->list(day.folder(), files));
+    EXPECT_EQ(files.size(), 3);
 }
 
 TEST_F(IndexedDirectoryTest, LetsAFilePlayWhileItsEndIsLookedFor) {
