@@ -86,6 +86,7 @@ private:
         if (!layout_.hasChecks || left() < IndexCheckLength || index_[place_] != Check) return;
         entry_.isBroken = !fits(entry_.begin, entry_.end);
         place_ += IndexCheckLength;
+        if (!entry_.isBroken) entry_.sureEnd = place_;
     }
 
     /// False when it can't be read: the rest of the entry is lost.
@@ -102,6 +103,7 @@ private:
         entry_.checks.push_back(place_);
         place_ += IndexCheckLength;
         entry_.openBlock = place_;
+        if (!entry_.isBroken) entry_.sureEnd = place_;
         return true;
     }
 

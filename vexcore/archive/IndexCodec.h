@@ -16,6 +16,7 @@ namespace vexcore {
 // one stretch of the recording holds, mostly a second. Indexes of pictures have the same frames and escapes.
 
 constexpr std::uint8_t IndexLockBit = 0x08;  // of the byte at an item's place
+constexpr std::uint8_t IndexDamage = 0xF1;   // stands for what can't be read: a checksum that fits nothing
 
 /// What all pictures of a file have in common.
 struct StreamAttributes {
@@ -56,6 +57,7 @@ struct IndexEntry {
     // Places in the index: of the entry, of its first item, behind its last item or checksum, and where the block
     // begins that no checksum closes yet.
     std::size_t begin = 0, itemsBegin = 0, end = 0, openBlock = 0;
+    std::size_t sureEnd = 0;          // behind the last checksum before which all of them fit
     std::vector<std::size_t> checks;  // places of the checksums that close blocks
     bool isBroken = false;            // something doesn't fit its checksum or can't be read
 

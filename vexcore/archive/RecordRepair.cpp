@@ -44,7 +44,10 @@ public:
         if (std::any_of(strays_.begin(), strays_.end(), [this](const auto& name) { return isInUse(name); }))
             return true;
 
-        if (!known->empty()) lastIsWhole_ = finish(index_, known->back());
+        if (!known->empty()) {
+            const IndexEntry& last = known->back();
+            lastIsWhole_ = finish(index_, last, {nullptr, !last.items.empty() && last.items.back().isLocked});
+        }
         known = read();
         const auto isRecorded = [&](const IndexEntry& entry) {  // by somebody who has begun before the last one
             return &entry != &known->back() && !isSound(entry) && isInUse(entry.head.fileName);
@@ -99,8 +102,25 @@ private:
         return !entry.isBroken && !entry.items.empty() && entry.isClosed() && files_.contains(entry.head.fileName);
     }
 
-    /// Completes the entry of the file that was recorded last. False when it says more than there is.
-    bool finish(const std::shared_ptr<DayIndex>& index, const IndexEntry& entry) {
+    /// What is known of the places in a file: its stream tells neither alarms nor locks.
+    struct Marks {
+        const IndexEntry* entry = nullptr;  // as it was read
+        bool isLocked = false;              // what that doesn't tell of
+
+        void set(std::int64_t offset, RecordStretch& stretch) const {
+            stretch.isLocked = isLocked;
+            if (entry == nullptr || entry->isBroken) return;
+            const auto item =
+                std::upper_bound(entry->items.begin(), entry->items.end(), offset,
+                                 [](std::int64_t place, const IndexItem& i) { return place < i.offset + i.size; });
+            if (item == entry->items.end()) return;
+            stretch.isLocked = item->isLocked;
+            stretch.alarms = item->alarms;
+        }
+    };
+
+    /// Completes an entry that is the last one of its index. False when it says more than there is.
+    bool finish(const std::shared_ptr<DayIndex>& index, const IndexEntry& entry, const Marks& marks) {
         if (entry.isBroken || entry.items.empty() || !files_.contains(entry.head.fileName)) return false;
         const auto file = disk_->open(day_.file(entry.head.fileName), FileUse::Read);
         if (file == nullptr) return false;
@@ -124,7 +144,7 @@ private:
             const std::int64_t known = std::clamp<std::int64_t>(entry.dataSize() - offset, 0, stretch.size);
             stretch.size -= known;
             stretch.isKey &= known == 0;
-            stretch.isLocked = entry.items.back().isLocked;
+            marks.set(offset + known, stretch);
             return isIndexed = stretch.size == 0 || writer.add(stretch);
         };
         stream.read(add);  // up to a place that can't be read
@@ -143,16 +163,17 @@ private:
         auto next = missing.begin();
         const auto addMissing = [&](std::int64_t before) {
             for (; next != missing.end() && next->first < before; ++next) {
-                if (!addFromStream(fresh, headFromName(next->second, next->first), wasLocked_)) return false;
+                const IndexHead head = headFromName(next->second, next->first);
+                if (!addFromStream(fresh, head, {nullptr, wasLocked_})) return false;
             }
             return true;
         };
         for (const IndexEntry& entry : known) {
             if (!addMissing(entry.head.beginTime)) return false;
             const bool isWhole = &entry == &known.back() ? lastIsWhole_ : isSound(entry);
+            const Marks marks{&entry, wasLocked_ || entry.isLocked()};
             const bool done = isWhole ? fresh->copyEntry(*index_, entry)
-                                      : keepSure(fresh, entry) ||
-                                            addFromStream(fresh, entry.head, wasLocked_ || entry.isLocked());
+                                      : keepSure(fresh, entry, marks) || addFromStream(fresh, entry.head, marks);
             if (!done) return false;
         }
         // Until now, a damaged one shows that the day has to be repaired, should this be cut short.
@@ -160,30 +181,30 @@ private:
                index_->replaceBy(*fresh, known);
     }
 
-    /// What a checksum covers was safe on the disk before it, and only the index knows its alarms and locks. The rest
-    /// comes from the stream.
-    bool keepSure(const std::shared_ptr<DayIndex>& target, const IndexEntry& entry) {
+    /// What checksums cover was safe on the disk before them. Only the rest has to come from the stream.
+    bool keepSure(const std::shared_ptr<DayIndex>& target, const IndexEntry& entry, const Marks& marks) {
         IndexEntry sure = entry;
-        sure.end = entry.openBlock;
-        if (entry.checks.empty() || !target->copyEntry(*index_, sure)) return false;
+        sure.end = entry.sureEnd;
+        if (sure.end <= sure.itemsBegin || !target->copyEntry(*index_, sure)) return false;
         const Entries copied = target->read();
-        if (copied != nullptr && !copied->empty() && finish(target, copied->back())) return true;
+        if (copied != nullptr && !copied->empty() && finish(target, copied->back(), marks)) return true;
         target->erase(entry.head.fileName);
         return false;
     }
 
-    /// False when the index can't be written or nothing can be read now. A file that can't be read while others can
-    /// keeps its place in no index.
-    bool addFromStream(const std::shared_ptr<DayIndex>& target, IndexHead head, bool locked) {
+    /// False when nothing can be read now. Of a file that can't be read while others can, what the index says stays.
+    bool addFromStream(const std::shared_ptr<DayIndex>& target, IndexHead head, const Marks& marks) {
         const auto file = disk_->open(day_.file(head.fileName), FileUse::Read);
         if (file == nullptr) return disk_->state() == Disk::Usable && canOpenFiles();
         std::vector<RecordStretch> stretches;
         RecordStream stream(*file, 0, head.beginTime);
-        const bool read = stream.read([&](std::int64_t, const RecordStretch& stretch) {
-            stretches.push_back(stretch);
+        const bool read = stream.read([&](std::int64_t offset, const RecordStretch& stretch) {
+            marks.set(offset, stretches.emplace_back(stretch));
             return true;
         });
-        if (!read && stretches.empty()) return disk_->state() == Disk::Usable;  // otherwise up to a bad sector
+        if (!read && stretches.empty())  // otherwise up to a bad place
+            return disk_->state() == Disk::Usable &&
+                   (marks.entry == nullptr || target->copyEntry(*index_, *marks.entry));
         if (stream.end() == 0) {
             last_ = nullptr;  // this may be the one
             giveBack_(head.fileName);
@@ -193,11 +214,8 @@ private:
         head.version = 3;
         IndexWriter writer(target);
         if (!writer.begin(head)) return false;
-        for (RecordStretch& stretch : stretches) {
-            stretch.isLocked = locked;
-            if (!writer.add(stretch)) return false;
-        }
-        return writer.finishItem() && writer.closeBlock();
+        const auto add = [&](const RecordStretch& stretch) { return writer.add(stretch); };
+        return std::all_of(stretches.begin(), stretches.end(), add) && writer.finishItem() && writer.closeBlock();
     }
 
     const std::shared_ptr<Disk> disk_;

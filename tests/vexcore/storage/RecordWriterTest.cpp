@@ -8,6 +8,7 @@
 
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
+#include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/archive/RecordRepair.h"
@@ -295,26 +296,29 @@ TEST_F(RecordWriterTest, FindsRecordingsWithDamagedPackets) {
 
 /// Its first pictures build on a key picture in the file before.
 TEST_F(RecordWriterTest, FindsTheTimesOfAFileThatBeginsWithoutAKeyPicture) {
-    const RecordPlace first = prepared(Noon);
-    {
-        RecordWriter writer(first);
-        ASSERT_EQ(writer.open(), 0);
-        TestCamera::Second second = camera_.next();
-        TransportReader reader;
-        TransportFrame key;
-        Bytes packets = second.bytes();
-        ASSERT_TRUE(reader.read(packets, key));
-        second.packets.erase(0, key.end);
-        second.stretch.size = static_cast<std::int64_t>(second.packets.size());
-        second.stretch.isKey = false;
-        ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
-        camera_.setTime(Noon + 6);
-        ASSERT_EQ(record(writer, 10), 0);
+    for (const int gap : {6, 7200}) {  // the power may be away for hours
+        const std::int64_t begin = camera_.time();
+        const RecordPlace first = prepared(begin);
+        {
+            RecordWriter writer(first);
+            ASSERT_EQ(writer.open(), 0);
+            TestCamera::Second second = camera_.next();
+            TransportReader reader;
+            TransportFrame key;
+            Bytes packets = second.bytes();
+            ASSERT_TRUE(reader.read(packets, key));
+            second.packets.erase(0, key.end);
+            second.stretch.size = static_cast<std::int64_t>(second.packets.size());
+            second.stretch.isKey = false;
+            ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+            camera_.setTime(begin + gap);
+            ASSERT_EQ(record(writer, 10), 0);
+        }
+        const std::string before = runRecords("list", disk_->root());
+        std::filesystem::remove(first.day.index());
+        ASSERT_TRUE(repair());
+        EXPECT_EQ(runRecords("list", disk_->root()), before);
     }
-    const std::string before = runRecords("list", disk_->root());
-    std::filesystem::remove(first.day.index());
-    ASSERT_TRUE(repair());
-    EXPECT_EQ(runRecords("list", disk_->root()), before);
 }
 
 TEST_F(RecordWriterTest, KeepsTheOneSecondOfAFileThatJustBegan) {
@@ -330,22 +334,39 @@ TEST_F(RecordWriterTest, KeepsTheOneSecondOfAFileThatJustBegan) {
 }
 
 TEST_F(RecordWriterTest, CountsNothingThatAPowerCutTook) {
-    const RecordPlace first = prepared(Noon);
-    {
-        RecordWriter writer(first);
-        ASSERT_EQ(writer.open(), 0);
-        ASSERT_EQ(record(writer, 10), 0);
+    for (const bool hasChecksum : {false, true}) {
+        SCOPED_TRACE(hasChecksum);
+        quenor::ClockShift clock;
+        const RecordPlace first = prepared(camera_.time());
+        {
+            RecordWriter writer(first);
+            ASSERT_EQ(writer.open(), 0);
+            for (int i = 0; i < 10; ++i) {
+                TestCamera::Second second = camera_.next();
+                second.stretch.isLocked = i == 2 || i == 6;
+                if (i % 2 == 0) second.stretch.alarms.add(1, 2);
+                if (i == 4 && hasChecksum) clock.advance(60 * quenor::Second);
+                ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+            }
+        }
+        // The index got through, the last pictures didn't; nor did the checksum that is written behind them.
+        const IndexEntry entry = lastEntry();
+        ASSERT_EQ(entry.checks.size(), hasChecksum ? 2 : 1);
+        std::fstream index(first.day.index(), std::ios::in | std::ios::out | std::ios::binary);
+        index.seekp(entry.checks.back()).write("\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF", 8).flush();
+        std::fstream file(first.path(), std::ios::in | std::ios::out | std::ios::binary);
+        const std::string zeros(20'000, '\0');
+        file.seekp(entry.items[7].offset).write(zeros.data(), zeros.size()).flush();
+        ASSERT_TRUE(repair());
+        const IndexEntry repaired = lastEntry();
+        EXPECT_EQ(repaired.dataSize(), entry.items[7].offset);
+        EXPECT_TRUE(repaired.isClosed());
+        ASSERT_EQ(repaired.items.size(), 7);
+        for (int i = 0; i < 7; ++i) {
+            EXPECT_EQ(repaired.items[i].isLocked, entry.items[i].isLocked) << i;
+            EXPECT_EQ(repaired.items[i].alarms, entry.items[i].alarms) << i;
+        }
     }
-    // The index got through, the last pictures didn't; nor did the checksum that is written behind them.
-    const IndexEntry entry = lastEntry();
-    std::fstream index(first.day.index(), std::ios::in | std::ios::out | std::ios::binary);
-    index.seekp(entry.checks.back()).write("\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF", 8).flush();
-    std::fstream file(first.path(), std::ios::in | std::ios::out | std::ios::binary);
-    const std::string zeros(20'000, '\0');
-    file.seekp(entry.items[7].offset).write(zeros.data(), zeros.size()).flush();
-    ASSERT_TRUE(repair());
-    EXPECT_EQ(lastEntry().dataSize(), entry.items[7].offset);
-    EXPECT_TRUE(lastEntry().isClosed());
 }
 
 TEST_F(RecordWriterTest, LocksWhileItRecords) {
