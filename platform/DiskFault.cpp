@@ -14,6 +14,8 @@
 namespace quenor {
 namespace {
 
+constexpr std::int64_t BlockSize = 4096;
+
 std::atomic<int> faultCount{0};
 std::mutex mutex;
 std::condition_variable changed;
@@ -63,14 +65,35 @@ bool DiskFault::allows(const std::string& path, Access access) {
     return errno == 0;
 }
 
+bool DiskFault::touches(std::int64_t offset, std::size_t length) const {
+    return kind_ == BadBlock && offset < room_ + BlockSize && offset + static_cast<std::int64_t>(length) > room_;
+}
+
+bool DiskFault::allowsReading(const std::string& path, std::int64_t offset, std::size_t length) {
+    if (faultCount == 0) return true;
+    if (!allows(path, Reads)) return false;
+    const std::lock_guard guard(mutex);
+    const DiskFault* fault = find(path);
+    if (fault == nullptr || !fault->touches(offset, length)) return true;
+    errno = EIO;
+    return false;
+}
+
 std::size_t DiskFault::fitting(const File& file, std::int64_t offset, std::size_t length) {
     if (faultCount == 0) return length;
     if (!allows(file.path(), Writes)) return 0;
     const std::int64_t present = file.length();
     const std::lock_guard guard(mutex);
     DiskFault* fault = find(file.path());
-    if (fault == nullptr || fault->kind_ != Full) return length;
     const std::int64_t end = offset + static_cast<std::int64_t>(length);
+    if (fault != nullptr && fault->touches(offset, length)) {
+        if (offset > fault->room_ || end < fault->room_ + BlockSize) {
+            errno = EIO;
+            return 0;
+        }
+        fault->room_ = -BlockSize;
+    }
+    if (fault == nullptr || fault->kind_ != Full) return length;
     const std::int64_t growth = std::max<std::int64_t>(end - std::max(present, offset), 0);
     const std::int64_t missing = std::max<std::int64_t>(growth - fault->room_, 0);
     fault->room_ -= growth - missing;

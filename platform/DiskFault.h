@@ -16,6 +16,7 @@ public:
         ReadOnly,  // nothing can be changed
         Gone,      // nothing can be read either, as after somebody has pulled out the disk
         Stuck,     // every call waits until the fault ends
+        BadBlock,  // a block of a file, behind so many bytes, can't be read before all of it is written
     };
     DiskFault(const std::string& folder, Kind kind, std::int64_t room = 0);
     ~DiskFault();
@@ -30,11 +31,13 @@ public:
     enum Access { Reads, Writes };
     /// False sets errno.
     static bool allows(const std::string& path, Access access);
+    static bool allowsReading(const std::string& path, std::int64_t offset, std::size_t length);
     /// How many of these bytes the disk takes. Fewer than asked sets errno.
     static std::size_t fitting(const File& file, std::int64_t offset, std::size_t length);
 
 private:
     static DiskFault* find(const std::string& path);
+    bool touches(std::int64_t offset, std::size_t length) const;
 
     const std::string folder_;
     const Kind kind_;

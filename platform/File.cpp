@@ -105,7 +105,7 @@ bool File::close() {
 // A pipe or a terminal has no places to write at.
 
 std::int64_t File::read(void* buffer, std::size_t length, std::int64_t offset) const {
-    if (!DiskFault::allows(path_, DiskFault::Reads)) return -1;
+    if (!DiskFault::allowsReading(path_, offset, length)) return -1;
     std::size_t done = 0;
     while (done < length) {
         char* place = static_cast<char*>(buffer) + done;

@@ -6,6 +6,7 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/archive/StorageParams.h"
+#include "vexcore/disks/BadSectors.h"
 #include "vexcore/disks/StorageLog.h"
 
 namespace vexcore {
@@ -90,7 +91,7 @@ bool DayIndex::load(DiskFile& file, std::vector<std::uint8_t>& bytes) {
     const std::int64_t length = file.length();
     if (length < 0 || length > LongestIndex) return false;
     bytes.resize(length);
-    const std::int64_t count = file.read(bytes.data(), bytes.size(), 0);
+    const std::int64_t count = readAround(file, bytes, 0, IndexDamage);
     bytes.resize(std::max<std::int64_t>(count, 0));
     return count >= 0;
 }

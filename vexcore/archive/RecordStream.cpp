@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/TimeUnits.h"
+#include "vexcore/disks/BadSectors.h"
 #include "vexcore/disks/Disk.h"
 #include "vexcore/media/FrameInfoHead.h"
 #include "vexcore/media/StreamTypes.h"
@@ -70,7 +71,7 @@ std::int64_t learnStreams(DiskFile& file, std::int64_t begin, TransportReader& r
     std::int64_t place = begin;
     TransportFrame frame;
     for (bool goesOn = true; goesOn;) {
-        const std::int64_t count = file.read(piece.data(), piece.size(), place);
+        const std::int64_t count = readAround(file, piece, place, 0);
         if (count < 0) return -1;
         Bytes packets = recordedOf(Bytes(piece).first(count));
         place += static_cast<std::int64_t>(packets.size());
@@ -88,7 +89,7 @@ std::int64_t RecordStream::endOfPackets(DiskFile& file, std::int64_t begin, std:
     std::vector<std::uint8_t> piece(PieceSize);
     while (begin < end) {
         const std::int64_t wanted = std::min<std::int64_t>(piece.size(), end - begin);
-        const std::int64_t count = file.read(piece.data(), wanted, begin);
+        const std::int64_t count = readAround(file, std::span(piece).first(wanted), begin, 0);
         if (count < 0) return -1;
         const auto length = static_cast<std::int64_t>(packetsOf(Bytes(piece).first(count)).size());
         begin += length;
@@ -114,7 +115,7 @@ bool RecordStream::read(const std::function<bool(std::int64_t, const RecordStret
     std::vector<std::uint8_t> piece(PieceSize);
     end_ = begin_;
     for (bool goesOn = true; goesOn;) {
-        const std::int64_t count = file_.read(piece.data(), piece.size(), end_);
+        const std::int64_t count = readAround(file_, piece, end_, 0);
         if (count < 0) return false;
         Bytes packets = recordedOf(Bytes(piece).first(count));
         end_ += static_cast<std::int64_t>(packets.size());

@@ -66,6 +66,12 @@ bool LocalDisk::judge(bool done, const std::string& path) {
     return false;
 }
 
+bool LocalDisk::judgePart(bool done, const std::string& path) {
+    if (done || errno != EIO) return judge(done);
+    errors_.log(path, "a part can't be read");
+    return false;
+}
+
 bool LocalDisk::judgeReading(bool done, const std::string& path) {
     if (judge(done, path)) return true;
     if (quenor::isDiskFailure(errno)) isReadable_ = false;
@@ -134,7 +140,7 @@ std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) 
     if (!isOpen || !lockFor(use, file)) return nullptr;
     // Until it was locked, somebody could still take it away for other recordings.
     if (use != FileUse::Read && Disk::presenceOf(path) != Presence::Yes) return nullptr;
-    return std::make_unique<LocalFile>(*this, std::move(file), mode == File::Read);
+    return std::make_unique<LocalFile>(*this, std::move(file));
 }
 
 Disk::Presence LocalDisk::presenceOf(const std::string& path, quenor::FileState& state) {

@@ -42,8 +42,9 @@ public:
     /// Takes the result of a call on this disk, and logs why one failed. A failure that concerns all of it changes the
     /// state.
     bool judge(bool done, const std::string& path = "");
-    /// The same for a call that looks for files. Only if such a one fails, the disk can't be read any more: a bad
-    /// sector takes a part of one file.
+    /// The same for a call that reads what a file holds. A bad sector takes a part of it, and nothing of the disk.
+    bool judgePart(bool done, const std::string& path);
+    /// The same for a call that looks for files. Only if such a one fails, the disk can't be read any more.
     bool judgeReading(bool done, const std::string& path = "");
 
 protected:

@@ -4,7 +4,6 @@
 #include <cerrno>
 #include <memory>
 #include <mutex>
-#include <system_error>
 #include <utility>
 
 #include "platform/File.h"
@@ -47,8 +46,8 @@ private:
 /// A file on a local disk.
 class LocalFile : public DiskFile {
 public:
-    LocalFile(LocalDisk& disk, quenor::File file, bool isForReading)
-        : disk_(disk), isForReading_(isForReading), file_(std::make_shared<SharedFile>(std::move(file))) {
+    LocalFile(LocalDisk& disk, quenor::File file)
+        : disk_(disk), path_(file.path()), file_(std::make_shared<SharedFile>(std::move(file))) {
         const std::lock_guard guard(disk_.mutex_);
         disk_.used_.insert(file_);
     }
@@ -58,7 +57,11 @@ public:
     }
 
     std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) override {
-        return ask([&](const quenor::File& file) { return file.read(buffer, length, offset); });
+        std::int64_t count = -1;
+        disk_.judgePart(
+            file_->use([&](const quenor::File& file) { return (count = file.read(buffer, length, offset)) >= 0; }),
+            path_);
+        return count;
     }
     bool write(const void* data, std::size_t length, std::int64_t offset) override {
         return disk_.judge(file_->use([&](quenor::File& file) { return file.write(data, length, offset); }));
@@ -67,23 +70,14 @@ public:
         return disk_.judge(file_->use([](quenor::File& file) { return file.sync(); }));
     }
     std::int64_t length() override {
-        return ask([](const quenor::File& file) { return file.length(); });
+        std::int64_t length = -1;
+        disk_.judge(file_->use([&](const quenor::File& file) { return (length = file.length()) >= 0; }));
+        return length;
     }
 
 private:
-    template <class Question>
-    std::int64_t ask(Question question) {
-        std::int64_t answer = -1;
-        const bool done = file_->use([&](const quenor::File& file) { return (answer = question(file)) >= 0; });
-        // A bad sector takes a part of one file. Who records there needs more than that.
-        const bool isSector = !done && errno == EIO && isForReading_;
-        if (!isSector) disk_.judge(done);
-        if (isSector) disk_.errors_.log(disk_.root(), std::generic_category().message(EIO));
-        return answer;
-    }
-
     LocalDisk& disk_;
-    const bool isForReading_;
+    const std::string path_;
     const std::shared_ptr<SharedFile> file_;
 };
 

@@ -7,6 +7,7 @@
 #include "vexcore/Results.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/StorageParams.h"
+#include "vexcore/disks/BadSectors.h"
 #include "vexcore/disks/RemoteName.h"
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/playback/RecordCopies.h"
@@ -289,12 +290,13 @@ std::int64_t RecordPlayback::readPackets(std::uint8_t* buffer, std::int64_t leng
     constexpr std::int64_t whole = PacketSize;
     const std::int64_t done = offset_ % whole;
     if (done == 0 && length >= whole) {
-        const std::int64_t count = file_->read(buffer, length - length % whole, offset_);
+        const auto wanted = static_cast<std::size_t>(length - length % whole);
+        const std::int64_t count = readAround(*file_, {buffer, wanted}, offset_, 0);
         if (count > 0) splice_.pass({buffer, static_cast<std::size_t>(count)});
         return count;
     }
     std::uint8_t packet[whole];
-    const std::int64_t count = file_->read(packet, whole, offset_ - done);
+    const std::int64_t count = readAround(*file_, packet, offset_ - done, 0);
     if (count <= done) return std::min<std::int64_t>(count, 0);
     if (count == whole) splice_.pass(packet);
     const std::int64_t part = std::min(length, count - done);

@@ -196,6 +196,9 @@ bool IndexedDirectory::goOn(const RecordRequest& request, RecordPlace& place) {
         const std::string path = place.day.file(last.head.fileName);
         if (!fits || disk_->open(path, FileUse::Alone) == nullptr) return;
         place.claim = disk_->open(path, FileUse::Record);
+        // A bad sector that isn't written as a whole has to be read for that.
+        std::uint8_t next = 0;
+        if (place.claim != nullptr && place.claim->read(&next, 1, last.dataSize()) < 0) place.claim = nullptr;
         if (place.claim == nullptr) return;
         place.head = last.head;
         place.entry = last;

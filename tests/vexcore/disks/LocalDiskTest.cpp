@@ -73,6 +73,18 @@ TEST(LocalDisk, TellsAFailedDiskFromAFaultyFile) {
         EXPECT_EQ(disk.check(), Disk::Failed);
     }
     EXPECT_EQ(disk.check(), Disk::Usable);
+    ASSERT_TRUE(disk.clear(folder / "file", 100));
+    for (const FileUse use : {FileUse::Read, FileUse::Change}) {
+        const auto file = disk.open(folder / "file", use);
+        const quenor::DiskFault bad(folder / "file", quenor::DiskFault::Gone);
+        char byte = 'x';
+        EXPECT_EQ(file->read(&byte, 1, 0), -1);
+        EXPECT_EQ(disk.state(), Disk::Usable);
+        if (use == FileUse::Read) continue;
+        EXPECT_FALSE(file->write(&byte, 1, 0));
+        EXPECT_EQ(disk.state(), Disk::Failed);
+    }
+    EXPECT_EQ(disk.check(), Disk::Usable);
     EXPECT_EQ(LocalDisk(folder / "missing").check(), Disk::Failed);
     EXPECT_FALSE(LocalDisk(folder / "missing").makeFolder(folder / "missing/record"));
 }

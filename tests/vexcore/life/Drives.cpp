@@ -104,6 +104,8 @@ bool DiskFault::allows(const std::string& path, Access access) {
     return !life::isSimulated() || life::drives == nullptr || life::touch(path, access == Writes);
 }
 
+bool DiskFault::allowsReading(const std::string& path, std::int64_t, std::size_t) { return allows(path, Reads); }
+
 std::size_t DiskFault::fitting(const File& file, std::int64_t, std::size_t length) {
     return allows(file.path(), Writes) ? length : 0;
 }

@@ -567,6 +567,24 @@ TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
     EXPECT_EQ(resultOfAll(), 0);
 }
 
+TEST(RecordPlayback, LosesNoMoreThanABadSector) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    const Seconds seconds = recordRareKeys(disk);
+    const std::string all = packetsOf(seconds), lost(4096, '\0');
+    const std::string source = sourceFolderName(Gate);
+    const RecordDay day{disk->root(), source, dayName(Noon)};
+    const quenor::DiskFault fault(day.file(recordFileName(source, Noon, 0)), quenor::DiskFault::BadBlock, 8192);
+    for (const int length : {100'000, 1000, 100}) {
+        RecordPlayback playback;
+        ASSERT_EQ(playback.open({disk}, Gate, {Noon}), 0);
+        std::vector<char> piece(length);
+        std::string played;
+        for (int count; (count = playback.read(piece.data(), length)) > 0;) played.append(piece.data(), count);
+        EXPECT_TRUE(played == std::string(all).replace(8192, lost.size(), lost)) << length;
+    }
+}
+
 TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");

@@ -5,6 +5,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/Clock.h"
+#include "platform/DiskFault.h"
+#include "platform/TimeUnits.h"
 #include "tests/vexcore/storage/BusyDisk.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
@@ -139,6 +142,68 @@ TEST_F(IndexedDirectoryTest, IsWrittenAnewByTwoProgramsAtATime) {
     std::vector<quenor::FolderEntry> files;
     ASSERT_TRUE(disk_->list(day.folder(), files));
     EXPECT_EQ(files.size(), 3);
+}
+
+/// As a power cut may leave one.
+TEST_F(IndexedDirectoryTest, GoesOnBesideABadSector) {
+    constexpr int Seconds = 800;
+    const struct {
+        const char* what;
+        bool isInIndex;
+        std::int64_t place;  // in the recording, from its end on
+        bool goesOn;         // in the same file
+        int alarms;          // seconds whose alarms are known, at least
+    } cases[] = {{"in a recording", false, -20'000, true, Seconds},
+                 {"behind its end", false, 0, false, Seconds},
+                 {"in an index", true, 4096, true, 400},
+                 {"at the begin of an index", true, 0, true, 0}};
+    DirectorySettings settings;
+    settings.root = busy_->root();
+    settings.usableSpace = 100 << 20;
+    settings.fileSize = 8 << 20;
+    quenor::ClockShift clock;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const std::int64_t begin = Noon + (&c - cases) * quenor::SecondsPerDay;
+        camera_.setTime(begin);
+        const RecordPlace first = prepared(begin);
+        const auto index = DayIndex::of(disk_, first.day);
+        {
+            RecordWriter writer(first);
+            ASSERT_EQ(writer.open(), 0);
+            for (int i = 0; i < Seconds; ++i) {
+                record(writer, 1);
+                clock.advance(quenor::Second);  // so that there are checksums
+            }
+        }
+        const IndexEntry entry = index->read()->back();
+        const std::string end(IndexCheckLength, '\xFF');  // the last checksum didn't get through
+        ASSERT_TRUE(disk_->open(index->path(), FileUse::Change)->write(end.data(), end.size(), entry.checks.back()));
+        const std::int64_t place = c.isInIndex ? c.place : entry.dataSize() + c.place;
+        const quenor::DiskFault fault(c.isInIndex ? index->path() : first.path(), quenor::DiskFault::BadBlock,
+                                      place / 4096 * 4096);
+
+        IndexedDirectory directory(settings, busy_);
+        directory.turn(nullptr);
+        ASSERT_TRUE(directory.isUsable());
+        RecordPlace next;
+        const RecordRequest request{*parseSourceFolder(source_), begin + Seconds, 8, 0, {640, 480, 1}, true};
+        ASSERT_EQ(directory.createFile(request, next), 0);
+        EXPECT_EQ(next.entry.has_value(), c.goesOn);
+        RecordWriter writer(next);
+        ASSERT_EQ(writer.open(), 0);
+        record(writer, 2);
+        EXPECT_TRUE(writer.close());
+        int seconds = 0, alarms = 0;
+        for (const IndexEntry& known : *index->read()) {
+            for (const IndexItem& item : known.items) {
+                seconds += item.duration;
+                alarms += item.alarms.contains(1, 2) ? 1 : 0;
+            }
+        }
+        EXPECT_EQ(seconds, Seconds + 2);
+        EXPECT_GE(alarms, c.alarms);
+    }
 }
 
 TEST_F(IndexedDirectoryTest, LetsAFilePlayWhileItsEndIsLookedFor) {
