@@ -9,33 +9,41 @@ namespace vexcore {
 
 class DiskWorkers::Worker {
 public:
-    Worker(const std::string& name, std::function<void()> turn)
-        : turn_(std::move(turn)), thread_([this] { return work(); }, name) {
+    Worker(const std::string& name, std::function<void()> turn, std::function<void()> last)
+        : turn_(std::move(turn)), last_(std::move(last)), thread_([this] { return work(); }, name) {
         thread_.setIdleTurns(2);
         thread_.start();
     }
 
     void retire() { retired_ = true; }
     bool isRunning() const { return thread_.isRunning(); }
-    void stop() { thread_.stop(); }
+    void stop() {
+        thread_.stop();
+        finish();  // unless the thread did
+    }
 
 private:
     int work() {
         if (!retired_) turn_();
         if (!retired_) return 0;
-        turn_ = nullptr;  // it may be the last that uses the disk
+        finish();
         leaveUnusedShares();
         return 1;
     }
+    void finish() {
+        if (last_ != nullptr) last_();
+        turn_ = last_ = nullptr;  // they may be the last that use the disk
+    }
 
-    std::function<void()> turn_;
+    std::function<void()> turn_, last_;
     std::atomic<bool> retired_{false};
     quenor::GThread thread_;
 };
 
-std::shared_ptr<DiskWorkers::Worker> DiskWorkers::start(const std::string& name, std::function<void()> turn) {
+std::shared_ptr<DiskWorkers::Worker> DiskWorkers::start(const std::string& name, std::function<void()> turn,
+                                                        std::function<void()> last) {
     release(false);
-    auto worker = std::make_shared<Worker>(name, std::move(turn));
+    auto worker = std::make_shared<Worker>(name, std::move(turn), std::move(last));
     const std::lock_guard guard(mutex_);
     workers_.push_back(worker);
     return worker;

@@ -15,8 +15,9 @@ public:
     ~DiskWorkers() { end(); }
 
     class Worker;
-    /// Calls `turn` again and again, every two seconds.
-    std::shared_ptr<Worker> start(const std::string& name, std::function<void()> turn);
+    /// Calls `turn` again and again, every two seconds, and `last` when that is over.
+    std::shared_ptr<Worker> start(const std::string& name, std::function<void()> turn,
+                                  std::function<void()> last = nullptr);
     /// The thread ends by itself after its present turn. If its disk lay on a share that nobody uses any more, that is
     /// left.
     void retire(const std::shared_ptr<Worker>& worker);

@@ -81,7 +81,9 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
                 old.erase(known);
             } else if (const auto made = make_(wanted)) {
                 const auto turn = [this, made, next = std::int64_t{0}]() mutable { watch(*made, next); };
-                places_.push_back({made, workers_.start("dirStatusDetectionThread", turn)});
+                // What was decided since the last turn has to hold for the next program, too.
+                const auto last = [made] { made->rememberPolicies(); };
+                places_.push_back({made, workers_.start("dirStatusDetectionThread", turn, last)});
             }
         }
     }

@@ -574,6 +574,24 @@ TEST_F(RecordRoomTest, IsNotMadeFromACameraThatKeepsItsRecordingsByNow) {
     EXPECT_EQ(count(1), 0);
 }
 
+/// Also before the next look at the disk, and when the recorder ends before it.
+TEST_F(RecordRoomTest, IsNotMadeFromACameraThatWasClosedAtOnce) {
+    start(4, 2);
+    ASSERT_EQ(record(1, 2), 0);
+    ASSERT_EQ(record(2, 2, Noon + 100), 0);
+    directories_.setPolicy({sourceOf(1), 0, false, 7});
+    directories_.closePolicy(sourceOf(1));
+    ASSERT_EQ(record(2, 2, Noon + 200), 0);
+    EXPECT_EQ(count(1), 2);
+    directories_.setPolicy({sourceOf(2), 0, false, 7});
+    directories_.closePolicy(sourceOf(2));
+    directories_.stop();
+    RecordRetention next;
+    next.remember(*disk_, folder_ / "record");
+    for (int camera = 1; camera < 3; ++camera)
+        EXPECT_EQ(next.outdatedBefore(sourceOf(camera), Noon), Noon - 7 * quenor::SecondsPerDay);
+}
+
 TEST_F(RecordRoomTest, ComesFromTheEarliestThatWasUnlocked) {
     start(6, 2);
     ASSERT_EQ(record(1, 3), 0);
