@@ -86,7 +86,10 @@ int RecordStorage::startFile(const RecordBlock& block) {
     needsFile_ = true;
     RecordRequest request{source_, lastVideoSecond_, block.timeZone, block.daylightSaving, block.stream, mayContinue_};
     // Only the camera's newest file may go on. In an older one, this would be played before what came in between.
-    if (mayContinue_) request.last = directory_ != nullptr ? directory_ : directories_.lastOf(request);
+    if (mayContinue_) {
+        const auto newest = directories_.lastOf(request);  // another program may have recorded it meanwhile
+        request.last = newest != nullptr ? newest : directory_;
+    }
     request.mayContinue = request.last != nullptr;
     request.ended = ended_;
     request.endedIn = directory_;

@@ -400,6 +400,25 @@ TEST_F(RecordStorageTest, GoesOnInNoFileThatIsOlderThanWhatCameHomeFromABackupDi
     EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorded + recorder->recorded));
 }
 
+/// Another program may have recorded the camera meanwhile. A film of the day would show this before that.
+TEST_F(RecordStorageTest, GoesOnInNoFileThatIsOlderThanOneOnAnotherDisk) {
+    const auto recorder = start(4);
+    ASSERT_EQ(recorder->record(5), 0);
+    recorder->storage.close();
+    RecordStorage other(recorder->directories, *recorder, true);
+    ASSERT_EQ(other.open(Gate, false), 0);
+    for (int i = 0; i < 5; ++i) {
+        const TestCamera::Second second = recorder->camera.next();
+        ASSERT_EQ(other.write(second.block()), 0);
+        recorder->recorded += second.packets;
+    }
+    other.close();
+    ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+    ASSERT_EQ(recorder->record(5), 0);
+    recorder->storage.close();
+    EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorder->recorded));
+}
+
 TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
     const auto recorder = start(20);
     recorder->camera.setTime(Noon + 43'190);
