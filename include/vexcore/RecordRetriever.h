@@ -33,7 +33,8 @@ public:
 /// Plays, finds and keeps what this computer has recorded, from some four seconds after it happened. An object is one
 /// playback, for one thread at a time; the rest may be called from anywhere once the directories are set. Times are
 /// seconds since 1970 on the recorder's clock on the wall; an end of 0 is none. Searches, locks and deletions take an
-/// empty device id, an empty address and camera 0 for any, all others an empty address only.
+/// empty device id, an empty address and camera 0 for any, all others an empty address only. Recordings are filed under
+/// numeric addresses: a host's name with a device id finds those of all that the device had.
 class VEXCORE_API RecordRetriever : public IRecordRetriever {
 public:
     RecordRetriever();

@@ -32,6 +32,9 @@ struct TimeSpan {
     std::string lastDay() const { return end ? dayName(*end) : ""; }
 };
 
+/// As people write it or as folders are called.
+bool isNumericAddress(std::string address);
+
 struct CameraChoice {
     CameraChoice() = default;
     /// This camera at this address.
@@ -51,6 +54,7 @@ struct CameraChoice {
     std::optional<std::string> deviceId;
     std::optional<std::string> deviceIp;
     std::optional<int> camera;
+    bool isHost = false;  // the address is a host's name: the device is meant at all numeric ones, too
 };
 
 }  // namespace vexcore

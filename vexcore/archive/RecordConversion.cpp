@@ -7,6 +7,12 @@ namespace {
 
 constexpr std::int64_t MiB = 1 << 20;
 
+/// None consists of numbers alone, and none has a colon.
+bool isHostName(const std::string& text) {
+    return !isNumericAddress(text) && text.find(':') == std::string::npos &&
+           text.find_first_not_of("0123456789.") != std::string::npos;
+}
+
 }  // namespace
 
 bool toSettings(const RecordDirInfo& info, DirectorySettings& settings) {
@@ -23,7 +29,10 @@ bool toSettings(const RecordDirInfo& info, DirectorySettings& settings) {
 }
 
 CameraChoice cameraOf(const RecordSource& wanted) {
-    return wanted.deviceIp.empty() ? CameraChoice::wherever(wanted) : CameraChoice(wanted);
+    CameraChoice camera = wanted.deviceIp.empty() ? CameraChoice::wherever(wanted) : CameraChoice(wanted);
+    // Which address it led to when the camera was recorded, no name server knows any more.
+    camera.isHost = isHostName(wanted.deviceIp);
+    return camera;
 }
 
 CameraChoice camerasOf(const RecordSource& wanted) {

@@ -7,6 +7,7 @@
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/RecordRetriever.h"
 #include "vexcore/Results.h"
+#include "vexcore/archive/RecordConversion.h"
 #include "vexcore/disks/LocalDisk.h"
 #include "vexcore/storage/RecordWriter.h"
 
@@ -119,6 +120,30 @@ TEST(CameraChoice, KnowsTheAddressesThatWereRecorded) {
         ASSERT_TRUE(filed);
         EXPECT_EQ(CameraChoice(c.wanted).contains(*filed), c.isFound) << c.wanted.deviceIp;
         EXPECT_TRUE(CameraChoice(*filed).contains(*filed));
+    }
+}
+
+/// Cameras that were opened by a host's name are filed under the address that it led to then.
+TEST(CameraChoice, KnowsADeviceByAHostsName) {
+    const struct {
+        RecordSource recorded, wanted;
+        bool isFound;
+    } cases[] = {
+        {{"gate", "10.0.0.9", 3}, {"gate", "door.example", 3}, true},
+        {{"gate", "fe80::1%gone0", 3}, {"gate", "door", 3}, true},
+        {{"gate", "", 3}, {"gate", "door", 3}, true},
+        {{"gate", "door", 3}, {"gate", "door", 3}, true},
+        {{"gate", "back-door", 3}, {"gate", "door", 3}, false},
+        {{"gate", "10.0.0.9", 4}, {"gate", "door", 3}, false},
+        {{"back", "10.0.0.9", 3}, {"gate", "door", 3}, false},
+        {{"back", "10.0.0.9", 3}, {"", "door", 3}, false},
+        {{"gate", "10.0.0.9", 3}, {"gate", "10.0.0", 3}, false},
+        {{"gate", "10.0.0.9", 3}, {"gate", "fe80--1%gone0", 3}, false},
+    };
+    for (const auto& c : cases) {
+        const auto filed = parseSourceFolder(sourceFolderName(c.recorded));
+        ASSERT_TRUE(filed);
+        EXPECT_EQ(camerasOf(c.wanted).contains(*filed), c.isFound) << c.recorded.deviceIp << " " << c.wanted.deviceIp;
     }
 }
 
