@@ -81,9 +81,13 @@ public:
     /// What is locked is never deleted to make room. -728 (RecordNoData) when nothing was recorded then.
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
-    /// Deletes the files that lie between the two times, locked ones too. Without an end it deletes nothing and gives
-    /// false.
+    // Both wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played, by
+    // any program, stays, and they say so; locked recordings go.
+
+    /// Deletes the files that lie between the two times. False when one of them stays. Without an end it deletes
+    /// nothing and gives false.
     static bool deleteRecord(const RecordInfo& record);
+    /// Deletes all recordings of a device. -739 when those of a camera stay, of which one is in use.
     static int clearDeviceRecord(const std::string& deviceId);
 
 private:

@@ -5,6 +5,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/archive/DayWalk.h"
+#include "vexcore/archive/EndingRecording.h"
 #include "vexcore/archive/RecordPool.h"
 #include "vexcore/archive/RecordRepair.h"
 
@@ -193,6 +194,7 @@ int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const Time
 
 int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time) {
     if (!time.end) return Result::RecordInvalidDate;
+    EndingRecording::await(cameras);
     const auto erase = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
         return deleteFrom(disk, day,
                           [&](const IndexEntry& entry) { return time.holds(entry.head.beginTime, entry.endTime()); });
@@ -227,6 +229,7 @@ int clearDevice(const Disks& disks, const std::string& deviceId) {
     if (deviceId.empty() || !isNamePart(deviceId)) return Result::InvalidDevice;
     CameraChoice device;
     device.deviceId = deviceId;
+    EndingRecording::await(device);
     int result = 0;
     for (const auto& disk : disks) {
         std::vector<std::string> folders;

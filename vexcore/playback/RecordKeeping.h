@@ -11,6 +11,8 @@ namespace vexcore {
 /// No clean-up deletes a file with something locked in it. -728 when there is nothing to lock.
 int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, bool locked);
 
+// These two wait up to 5 seconds for recordings that this program has just ended.
+
 /// Deletes the files that lie in some time with all that they hold, locked ones too. That time has to have an end.
 int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time);
 

@@ -69,7 +69,7 @@ void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool is
     note(*job, "set", reasons, reasons_, reasons.size());
     reasons_ = reasons;
     if (reasons.empty()) {
-        job->queue().stop();
+        if (hadReason) job->end();
     } else {
         if (!hadReason) job->begin();
         job->queue().record(reasons, isLocked);

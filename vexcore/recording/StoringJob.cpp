@@ -121,6 +121,25 @@ void StoringJob::recordToBackup(bool on) {
     if (isBackup_.exchange(on) != on) reopen();
 }
 
+void StoringJob::end() {
+    {
+        const std::lock_guard guard(mutex_);
+        ending_ = std::make_shared<EndingRecording>(sourceOf(source_));
+    }
+    queue_->stop();
+    wake();
+}
+
+std::shared_ptr<EndingRecording> StoringJob::ending() const {
+    const std::lock_guard guard(mutex_);
+    return ending_;
+}
+
+void StoringJob::forget(std::shared_ptr<EndingRecording> ending) {
+    const std::lock_guard guard(mutex_);
+    if (ending_ == ending) ending_ = nullptr;
+}
+
 void StoringJob::close() {
     queue_->stop();
     isClosed_ = true;
@@ -132,10 +151,14 @@ std::int64_t StoringJob::work(bool isLast) {
     writeNotes();
     while (true) {
         if (mustReopen_.exchange(false)) closeFile();
-        const bool isClosed = isClosed_;  // asked first: what came before it was closed is in the queue
+        // Asked first: what came before is in the queue.
+        const bool isClosed = isClosed_;
+        auto ending = this->ending();
         const TSFrameQueue::Next next = queue_->next(number_);
         if (next.isOver) return Done;
-        if (next.recording != recording_) changeRecording(next.recording);
+        const bool isOther = next.recording != recording_;
+        if (isOther) changeRecording(next.recording);
+        if (isOther || recording_ == 0) forget(std::move(ending));
         if (recording_ == 0) return isClosed ? Done : NotBeforeWoken;
         if (next.group == nullptr) return waitForFrames(next);
         if (quenor::Clock::steady() < nextTry_ && !isLast) return nextTry_;

@@ -8,6 +8,7 @@
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/IRecordStateListener.h"
 #include "vexcore/RecordInfo.h"
+#include "vexcore/archive/EndingRecording.h"
 #include "vexcore/recording/RecordNotices.h"
 #include "vexcore/recording/RecordServiceStatus.h"
 #include "vexcore/recording/RecordThreads.h"
@@ -57,6 +58,8 @@ public:
         state_ = CameraRecording::NothingYet;
         isUnfit_ = false;
     }
+    /// What has come so far ends the recording.
+    void end();
     RecordServiceStatus status() const;
 
 private:
@@ -72,6 +75,8 @@ private:
     void fail(int result);
     void changeRecording(int next);
     void closeFile();
+    std::shared_ptr<EndingRecording> ending() const;
+    void forget(std::shared_ptr<EndingRecording> ending);
 
     RecordInfo source() const;
     void tellState(int state) const;
@@ -90,6 +95,7 @@ private:
     mutable std::mutex mutex_;
     RecordInfo source_;
     std::vector<std::string> notes_;
+    std::shared_ptr<EndingRecording> ending_;  // until its file is closed
     std::atomic<int> state_{CameraRecording::NothingYet}, writes_{0};
     std::atomic<bool> mustReopen_{false}, isClosed_{false}, isBackup_{false}, isLost_{false}, isUnfit_{false};
 

@@ -21,6 +21,7 @@
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/IRecordStateListener.h"
 #include "vexcore/RecordPolicyManager.h"
+#include "vexcore/RecordRetriever.h"
 
 using namespace vexcore;
 
@@ -236,6 +237,42 @@ TEST(CMSRecordCenterV2, RecordsARenamedDeviceAndTellsOnce) {
     std::ostringstream log;
     log << std::ifstream(folder / "log/RecordService.log").rdbuf();
     EXPECT_THAT(log.str(), testing::HasSubstr("[GATE_1] the device answers as SIM-0001"));
+}
+
+/// Also when the camera was opened by a host's name.
+TEST(CMSRecordCenterV2, LetsDeleteWhatItHasJustRecorded) {
+    const Clip clip;
+    const OlderDevice device({"--clip", clip.path(), "--repeats", "1000"});
+    device.tell("media delay=20");
+    DeviceInfoEx account = device.account();
+    InetAddr address = account.getDeviceAddr();
+    address.setIP("localhost");
+    account.setDeviceAddr(address);
+    RecordInfo camera("SIM-0001", "localhost", 1);
+    camera.setRecordEndTime(UINT32_MAX);
+    const TempFolder folder;
+    const std::vector<RecordDirInfo> disks{directory(folder / "")};
+    CMSRecordCenterV2 centre;
+    ASSERT_TRUE(centre.setRecordDirInfoList(disks));
+    RecordRetriever::setRecordDirList(disks);
+    const auto find = [] {
+        RecordQueryCondition condition;
+        condition.setDeviceId("SIM-0001");
+        condition.setDeviceIP("localhost");
+        std::vector<RecordQueryResult> results;
+        RecordRetriever::query(condition, results);
+        return !results.empty() && !results[0].getRecordTimeSegment().empty();
+    };
+    for (const bool isWhole : {false, true}) {
+        ASSERT_EQ(centre.openRecord(account, 1, 1, 1, -1), 0);
+        await("a recording", find);
+        EXPECT_FALSE(RecordRetriever::deleteRecord(camera)) << "it goes on";
+        EXPECT_EQ(RecordRetriever::clearDeviceRecord("SIM-0001"), -739);
+        centre.closeRecord("SIM-0001", "localhost", 1);
+        EXPECT_TRUE(isWhole ? RecordRetriever::clearDeviceRecord("SIM-0001") == 0
+                            : RecordRetriever::deleteRecord(camera));
+        EXPECT_FALSE(find());
+    }
 }
 
 TEST(CMSRecordCenterV2, AsksForSoundOnlyWhereThePolicyDoes) {
