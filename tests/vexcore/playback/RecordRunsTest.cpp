@@ -49,6 +49,13 @@ TEST(RecordRuns, KeepNoDayThatCouldNotBeRead) {
     struct BusyServer : BusyDisk {
         using BusyDisk::BusyDisk;
         bool hasIndexes() const override { return false; }
+        bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+            if (!LocalDisk::list(folder, entries)) return false;
+            for (quenor::FolderEntry& entry : entries) {
+                if (!entry.isFolder) entry.length = TestRecorder::FileSize;  // as a server's list tells it
+            }
+            return true;
+        }
     };
     const RecordSource gate{"gate", "10.0.0.5", 3};
     const TempFolder folder;
