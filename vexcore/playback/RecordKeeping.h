@@ -8,7 +8,7 @@ namespace vexcore {
 // first failure.
 
 /// Locks what was recorded in some time, its last second too, or unlocks it, with the key picture that it begins with.
-/// No clean-up deletes a file with something locked in it. -728 when there is nothing to lock.
+/// No clean-up deletes a file with something locked in it. Result::RecordNoData when there is nothing to lock.
 int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, bool locked);
 
 // These two wait up to 5 seconds for recordings that this program has just ended.

@@ -20,8 +20,9 @@ public:
         : directories_(directories), source_(std::move(source)), piece_(piece) {}
 
     /// Copies the earliest file, going on where an attempt was cut short. It asks `goesOn` after each piece, when that
-    /// is safe on its new disk. 0 when the file has arrived, -728 when there is none, -9 while somebody records or
-    /// plays it, or another record code. A file that can't be read holds up the others for a few attempts only.
+    /// is safe on its new disk. 0 when the file has arrived, Result::RecordNoData when there is none, Result::NotReady
+    /// while somebody records or plays it, or another record code. A file that can't be read holds up the others for a
+    /// few attempts only.
     int copyNext(const std::function<bool()>& goesOn);
 
 private:

@@ -35,19 +35,19 @@ public:
     /// Whether only short answers are taken, as long as the device hasn't shown yet that it is what it says.
     void setBrief(bool on);
     /// From now on there is no other connection behind this one, as the device knows it by what was opened over it:
-    /// once it can't be used any more, exchanges give -212.
+    /// once it can't be used any more, exchanges give Result::ConnectionLost.
     void neverReconnect() { mayReconnect_ = false; }
     /// What is said here is about that connection, which the device knows by a number. Once it has ended, exchanges
-    /// give -212, since somebody else may have the number by then.
+    /// give Result::ConnectionLost, since somebody else may have the number by then.
     void speakOf(DeviceConnection& numbered) { subject_ = &numbered; }
-    /// Ends what other threads wait for, at once and for good. Later exchanges give -503.
+    /// Ends what other threads wait for, at once and for good. Later exchanges give Result::NotOpen.
     void close();
     /// The same, but what is said between exchanges goes on until close().
     void retire();
     /// Closes after a last command, which the device hears only if nobody waits for it.
     void close(const std::string& lastCommand);
 
-    // What somebody else has to say to the device may go over this connection, too. -503 while it is in use.
+    // What somebody else has to say to the device may go over this connection, too. Result::NotOpen while it is in use.
 
     int sayBetween(const std::function<int(CommandChannel&)>& say);
     /// A command that nothing should answer.
@@ -66,13 +66,14 @@ public:
     int receiveAll(std::span<char> room, int timeoutMs);
     /// What follows travels in the clear.
     void leaveTls();
-    /// How many bytes there were, as soon as there are any; -213 for none in time, or a code that ends the connection.
+    /// How many bytes there were, as soon as there are any; Result::NothingReceived for none in time, or a code that
+    /// ends the connection.
     int receiveMedia(std::span<char> room, int timeoutMs);
     int sendMedia(std::string_view bytes, int timeoutMs);
     /// Sends as much as there is room for, without waiting, and leaves the rest, which must go before anything else. 0
     /// or why nothing can be sent any more. What the device said before it left may still be received then.
     int sendRest(std::string& unsent);
-    /// A command that the device sends in between; -213 without one.
+    /// A command that the device sends in between; Result::NothingReceived without one.
     int hear(std::string& command, int timeoutMs = 0);
     /// Whether such a command has come, in part at least, that is too long to be heard without a time-out.
     bool hasLongPart() const { return link_->hasLongPart(); }

@@ -26,7 +26,7 @@ public:
     void setTls(const DeviceInfoEx& device, bool on);
     /// Whether that account went over TLS last.
     bool contains(const DeviceInfoEx& device);
-    /// Whether a device may be talked to in the clear: 0, or -18.
+    /// Whether a device may be talked to in the clear: 0, or Result::TlsNeeded.
     int allowClearText(const DeviceInfoEx& device);
 
 private:

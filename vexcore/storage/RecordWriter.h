@@ -35,7 +35,8 @@ public:
     ~RecordWriter() { close(); }
 
     int open();
-    /// -707 when it would get too large, -737 when the time has gone back, -705 when the same may go well later.
+    /// Result::RecordFileFull when it would get too large, Result::RecordTimeWentBack when the time has gone back,
+    /// Result::RecordIndexOpenFailed when the same may go well later.
     int write(Bytes packets, const RecordStretch& stretch);
     /// Waits until all that was written is safe on the disk. Only then does an index of copies tell of it: what stands
     /// there has arrived, whatever happens.
