@@ -112,7 +112,8 @@ TEST(RecordListeners, MayBeRemovedWithinTheirCalls) {
     Listener other;
     listeners.addAlarmListener(&other);
     listeners.postAlarm(alarm(3));
-    EXPECT_THAT(other.await(1), testing::Contains("1/3 "));
+    std::vector<std::string> heard;  // the second alarm may have waited for somebody
+    while (heard.empty() || heard.back() != "1/3 ") heard = other.await(heard.size() + 1);
     EXPECT_EQ(listener.await(1).size(), 1U);
 }
 
