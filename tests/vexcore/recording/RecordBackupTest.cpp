@@ -279,7 +279,11 @@ TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
     copyAll(backup, [&] { return ++pieces != 35 + 3; });
     EXPECT_EQ(pieces, 35 + 22);
     EXPECT_FALSE(hasRecords(1));
-    EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
+    const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
+    std::size_t arrived = 0;
+    for (const IndexEntry& copy : *DayIndex::of(recorder_->disks[0], day, IndexKind::Backup)->read())
+        arrived += copy.dataSize();
+    EXPECT_EQ(arrived, recorder_->recorded.size());
 }
 
 TEST_F(RecordBackupTest, BringsTheLastSecondHomeOfWhatJustEnds) {
