@@ -195,7 +195,8 @@ TEST_F(IndexedDirectoryTest, GoesOnBesideABadSector) {
         record(writer, 2);
         EXPECT_TRUE(writer.close());
         int seconds = 0, alarms = 0;
-        for (const IndexEntry& known : *index->read()) {
+        const auto entries = index->read();
+        for (const IndexEntry& known : *entries) {
             for (const IndexItem& item : known.items) {
                 seconds += item.duration;
                 alarms += item.alarms.contains(1, 2) ? 1 : 0;
