@@ -17,7 +17,7 @@ constexpr int PauseForSearch = 20;                            // times as long a
 std::optional<OldRecord> EarliestRecords::known() const {
     const std::lock_guard guard(mutex_);
     if (found_.empty()) return std::nullopt;
-    return found_.front();
+    return *found_.begin();
 }
 
 std::optional<OldRecord> EarliestRecords::first() {
@@ -31,11 +31,9 @@ std::optional<OldRecord> EarliestRecords::first() {
 
 void EarliestRecords::add(const std::vector<OldRecord>& records) {
     const std::lock_guard guard(mutex_);
-    const auto isEarlier = [](const OldRecord& one, const OldRecord& other) { return one.beginTime < other.beginTime; };
     for (const OldRecord& record : records) {
-        const auto [first, next] = std::equal_range(found_.begin(), found_.end(), record, isEarlier);
-        const bool isKnown = passedOver_.contains(record) || std::find(first, next, record) != next;
-        if (!isKnown && (next != found_.end() || foundNone_)) found_.insert(next, record);
+        const bool isNext = foundNone_ || found_.upper_bound(record) != found_.end();
+        if (isNext && !passedOver_.contains(record)) found_.insert(record);
     }
 }
 
@@ -60,24 +58,18 @@ void EarliestRecords::search() {
     foundNone_ = found.empty();
     if (foundNone_) passedOver_.clear();  // next time they are all that there may be
     quietUntil_ = end + std::max(foundNone_ ? LeastWithoutAny : LeastPause, PauseForSearch * (end - begin));
-    found_.assign(found.begin(), found.end());
+    found_ = {found.begin(), found.end()};
 }
 
-void EarliestRecords::forget(const OldRecord& record) {
+bool EarliestRecords::forget(const OldRecord& record) {
     const std::lock_guard guard(mutex_);
-    leaveOut(record);
+    return found_.erase(record) > 0;
 }
 
 void EarliestRecords::passOver(const OldRecord& record) {
     const std::lock_guard guard(mutex_);
-    leaveOut(record);
+    found_.erase(record);
     passedOver_.insert_or_assign(record, quenor::Clock::steady());
-}
-
-/// Mostly it is the first of tens of thousands.
-void EarliestRecords::leaveOut(const OldRecord& record) {
-    const auto known = std::find(found_.begin(), found_.end(), record);
-    if (known != found_.end()) found_.erase(known);
 }
 
 }  // namespace vexcore

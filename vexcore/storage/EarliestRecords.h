@@ -2,11 +2,11 @@
 
 #include <atomic>
 #include <cstddef>
-#include <deque>
 #include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "vexcore/storage/OldRecord.h"
@@ -18,7 +18,7 @@ namespace vexcore {
 /// disk full of evidence isn't searched for each picture.
 class EarliestRecords {
 public:
-    /// Finds some of the earliest, which may take long, in the order of their begin.
+    /// Finds some of the earliest, which may take long.
     using Search = std::function<std::vector<OldRecord>()>;
     explicit EarliestRecords(Search search) : search_(std::move(search)) {}
 
@@ -30,22 +30,27 @@ public:
     void outdate() { isOutdated_ = true; }
     /// Looks for more before somebody needs it, when fewer are left.
     void keepReady(std::size_t count);
-    void forget(const OldRecord& record);
+    /// False when somebody has done so before.
+    bool forget(const OldRecord& record);
     /// Somebody has locked it or uses it. It isn't the answer again before a while has passed, or "none" was.
     void passOver(const OldRecord& record);
 
 private:
+    struct ByTime {
+        bool operator()(const OldRecord& one, const OldRecord& other) const {
+            return one.beginTime == other.beginTime ? one < other : one.beginTime < other.beginTime;
+        }
+    };
     std::optional<OldRecord> known() const;
     void search();
-    void leaveOut(const OldRecord& record);
 
     const Search search_;
     std::mutex searchMutex_;                   // held over the disk: one search at a time
     std::atomic<std::int64_t> quietUntil_{0};  // on the steady clock, as the following
     std::atomic<bool> foundNone_{false}, isOutdated_{false};
 
-    mutable std::mutex mutex_;  // for moments
-    std::deque<OldRecord> found_;
+    mutable std::mutex mutex_;                      // for moments
+    std::set<OldRecord, ByTime> found_;             // tens of thousands, where files are small
     std::map<OldRecord, std::int64_t> passedOver_;  // since when
 };
 

@@ -70,7 +70,7 @@ void RecordDirectory::addUnlocked() {
     earliest_.add(unlocked);
 }
 
-/// Some of those that may make room, the earliest first.
+/// Some of those that may make room.
 std::vector<OldRecord> RecordDirectory::findEarliest() {
     std::vector<RecordDay> days;
     std::size_t cameras = 0;
@@ -97,8 +97,6 @@ std::vector<OldRecord> RecordDirectory::findEarliest() {
         const std::lock_guard guard(lockedMutex_);
         locked_ = std::move(locked);
     }
-    std::stable_sort(found.begin(), found.end(),
-                     [](const auto& a, const auto& b) { return a.beginTime < b.beginTime; });
     return found;
 }
 
@@ -121,7 +119,11 @@ bool RecordDirectory::isLocked(const OldRecord& record) {
 
 bool RecordDirectory::settle(const OldRecord& record, bool isGone, const std::string& reason) {
     if (isGone) CleanSpaceLog.write(record.day.file(record.name), "deleted " + reason);
-    isGone || isLocked(record) ? earliest_.forget(record) : earliest_.passOver(record);
+    if (isGone || isLocked(record)) {
+        earliest_.forget(record);
+    } else {
+        earliest_.passOver(record);
+    }
     return isGone;
 }
 

@@ -53,6 +53,15 @@ Candidate earliestOf(const Directories& directories) {
     return earliest;
 }
 
+/// Each camera gets another one. At midnight all come at once, and would otherwise wait for the same recording, all but
+/// the first in vain.
+Candidate takeEarliest(const Directories& directories) {
+    while (true) {
+        Candidate earliest = earliestOf(directories);
+        if (!earliest.record || earliest.directory->take(*earliest.record)) return earliest;
+    }
+}
+
 int replace(const Candidate& old, const RecordRequest& request, RecordPlace& place,
             std::shared_ptr<RecordDirectory>& directory) {
     RecordRequest fresh = request;
@@ -73,13 +82,13 @@ int findRoom(Directories directories, const RecordRequest& request, bool isCycle
             result = createFile(directories, request, place, directory);
             if (result != Result::RecordNoFreeFile) break;
         }
-        const Candidate earliest = isCycle ? earliestOf(directories) : Candidate();
+        const Candidate earliest = isCycle ? takeEarliest(directories) : Candidate();
         if (!earliest.record) {
             if (findsRoom(directories, &RecordDirectory::recount))
                 result = createFile(directories, request, place, directory);
             break;
         }
-        // If it can't go, somebody has locked it or plays it, or another camera was faster. Then the next one is asked.
+        // If it can't go, somebody has locked it or plays it. Then the next one is asked.
         result = replace(earliest, request, place, directory);
     }
     if (result == Result::RecordNoFreeFile && isCycle && request.ended)

@@ -170,6 +170,18 @@ TEST_F(RecordRoomTest, ComesBackSoonAfterOthersHadAllInUse) {
     std::vector<std::unique_ptr<DiskFile>> used;
     forEachDay(*disk_, {}, "", "", [&](const RecordDay& day) {
         const auto entries = DayIndex::of(disk_, day)->read();
+/// At midnight all would otherwise wait for the same recording, all but one in vain.
+TEST_F(RecordRoomTest, IsAnotherOneForEachCamera) {
+    start(4, 2);
+    ASSERT_EQ(record(1, 4), 0);
+    for (int i = 0; i < 3; ++i) {
+        const auto earliest = directory()->earliest();
+        EXPECT_EQ(earliest->beginTime, Noon + i);
+        EXPECT_TRUE(directory()->take(*earliest));
+        EXPECT_FALSE(directory()->take(*earliest));
+    }
+}
+
         for (const IndexEntry& entry : *entries)
             used.push_back(disk_->open(day.file(entry.head.fileName), FileUse::Play));
         return true;
