@@ -19,6 +19,11 @@ constexpr std::int64_t LongestPause =
 constexpr std::int64_t ShortestQuiet = quenor::Second;  // two changes within a few ms leave the same time
 constexpr std::size_t SpareRoom = 256;  // so that entries behind one that still grows seldom have to move
 
+// What a day with some alarms takes, and one that was recorded as a whole. More and smaller pieces would cost a hard
+// disk more time than they save.
+constexpr std::size_t UsualLengths[] = {32 << 10, 384 << 10};
+constexpr std::size_t LeastFill = 1024;  // longer than anything within an entry that looks like it
+
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/')); }
 
 /// When this process stopped recording into each camera's folder. What changed there until then was its own doing.
@@ -50,6 +55,32 @@ struct Contents {
     std::pmr::monotonic_buffer_resource memory{quenor::SecondsPerDay * sizeof(IndexItem)};  // most last a second
     DayIndex::Entries entries;
 };
+
+/// Reads the begin of an index until that is enough. False when it takes the whole.
+bool readUntil(DiskFile& file, const std::function<bool(Bytes)>& isEnough) {
+    std::vector<std::uint8_t> bytes;
+    for (const std::size_t length : UsualLengths) {
+        const std::size_t known = bytes.size(), more = length - known;
+        bytes.resize(length);
+        if (file.read(&bytes[known], more, known) != static_cast<std::int64_t>(more)) return false;
+        if (isEnough(bytes)) return true;
+    }
+    return false;
+}
+
+/// As much of an index as it takes to know all files of its day; null when that is the whole. What was deleted leaves
+/// the same as empty room, so only the files tell where an index ends.
+std::shared_ptr<const Contents> readUntilKnown(DiskFile& file, const std::set<std::string>& files) {
+    std::shared_ptr<const Contents> contents;
+    const auto knowsAll = [&](Bytes bytes) {
+        if (endOfIndex(bytes.last(LeastFill)) > 0) return false;  // an entry may go on there
+        contents = std::make_shared<const Contents>(bytes);
+        std::set<std::string> missing = files;
+        for (const IndexEntry& entry : contents->entries) missing.erase(entry.head.fileName);
+        return missing.empty();
+    };
+    return readUntil(file, knowsAll) ? contents : nullptr;
+}
 
 }  // namespace
 
@@ -101,7 +132,7 @@ bool DayIndex::write(DiskFile& file, std::string_view bytes, std::size_t place) 
     return file.write(bytes.data(), bytes.size(), place);
 }
 
-std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
+std::shared_ptr<const DayIndex::Entries> DayIndex::read(const std::set<std::string>& files) {
     const std::lock_guard guard(mutex_);
     quenor::FileState state;
     if (disk_->presenceOf(path_, state) != Disk::Presence::Yes) return nullptr;
@@ -111,13 +142,15 @@ std::shared_ptr<const DayIndex::Entries> DayIndex::read() {
     if (known != nullptr && isSame && (wasQuiet_ || isGrowing())) return known;
     const std::int64_t begin = quenor::Clock::steady();
     const auto file = open(FileUse::Read);
+    const auto part = file == nullptr || files.empty() ? nullptr : readUntilKnown(*file, files);
     std::vector<std::uint8_t> bytes;
-    const bool isLoaded = file != nullptr && load(*file, bytes);
+    const bool isLoaded = part != nullptr || (file != nullptr && load(*file, bytes));
     const std::int64_t duration = (quenor::Clock::steady() - begin) / 1000;
     if (!isLoaded) IndexReadingLog.write(path_, file == nullptr ? "open indexFile failed." : "read indexFile failed");
     if (duration >= StorageParams::instance().indexReadTimeout)
         IndexReadingLog.write(path_, "read indexFile timeout(" + std::to_string(duration) + " ms)");
     if (!isLoaded) return nullptr;
+    if (part != nullptr) return {part, &part->entries};
     state_ = state;  // older than the bytes at worst, which costs another look
     wasQuiet_ = state.modified / 1000 < quenor::Clock::wall() - ShortestQuiet;
     const auto contents = std::make_shared<const Contents>(bytes);
@@ -135,18 +168,17 @@ void DayIndex::useLast(const std::function<void(const IndexEntry& last)>& use) {
     if (!entries.empty()) use(entries.back());
 }
 
-/// Its first bytes nearly always tell that it is sound, and a disk may hold tens of thousands.
-bool DayIndex::beginsWithEntry() {
+/// Its first entry nearly always tells that it is sound, and a disk may hold tens of thousands.
+bool DayIndex::hasEntry() {
     const std::lock_guard guard(mutex_);
     const auto file = open(FileUse::Read);
-    std::vector<std::uint8_t> bytes(4096);
-    return file != nullptr && file->read(bytes.data(), bytes.size(), 0) > 0 && !parseIndex(bytes).empty();
+    return file != nullptr && readUntil(*file, [](Bytes bytes) { return !parseIndex(bytes).empty(); });
 }
 
 DayIndex::Health DayIndex::health() {
     const Disk::Presence presence = disk_->presenceOf(path_);
     if (presence != Disk::Presence::Yes) return presence == Disk::Presence::No ? Health::Missing : Health::Unknown;
-    if (beginsWithEntry()) return Health::Good;
+    if (hasEntry()) return Health::Good;
     const auto entries = read();
     if (entries == nullptr) return Health::Unknown;
     if (!entries->empty()) return Health::Good;

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -28,8 +29,10 @@ public:
     Health health();
 
     using Entries = std::vector<IndexEntry>;
-    /// What it holds now, in the order of writing. Null when it is missing or can't be read.
-    std::shared_ptr<const Entries> read();
+    /// What it holds now, in the order of writing. Null when it is missing or can't be read. With the names of all
+    /// files of its day, it may lack entries whose files have gone: once all are known, the rest isn't read, which is
+    /// empty room as a rule.
+    std::shared_ptr<const Entries> read(const std::set<std::string>& files = {});
 
     /// Hands on the entry that was written last. Until `use` returns, nobody writes more or begins another one.
     void useLast(const std::function<void(const IndexEntry& last)>& use);
@@ -80,7 +83,7 @@ private:
     bool write(DiskFile& file, std::string_view bytes, std::size_t place);
     bool isFill(DiskFile& file, std::size_t place, std::size_t length);
     bool isWhereItWas(DiskFile& file, const Place& place);
-    bool beginsWithEntry();
+    bool hasEntry();
     bool findEnd(DiskFile& file, std::size_t& end);
     bool makeRoom(DiskFile& file, Place& place, std::size_t length);
     bool closeBlock(DiskFile& file, Place& place);

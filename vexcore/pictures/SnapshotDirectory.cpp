@@ -127,10 +127,10 @@ int SnapshotDirectory::createFile(const RecordRequest& request, RecordPlace& pla
     return Result::RecordNoFreeFile;
 }
 
-void SnapshotDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
+bool SnapshotDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
     std::vector<SnapshotFileEntry> files;
     std::vector<std::string> names;
-    if (!listSnapshotFiles(*disk_, day.folder(), names)) return;
+    if (!listSnapshotFiles(*disk_, day.folder(), names)) return false;
     const bool isIndexed = SnapshotIndex(disk_, day).read(files);
     for (const SnapshotFileEntry& file : files) {
         std::erase(names, file.fileName);
@@ -142,6 +142,7 @@ void SnapshotDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord
         if (begin)
             records.push_back({day, IndexKind::Main, name, *begin, isIndexed ? *begin + SecondsPerDay : INT64_MAX});
     }
+    return isIndexed;
 }
 
 bool SnapshotDirectory::erase(const OldRecord& record) {

@@ -24,7 +24,7 @@ public:
 
 protected:
     bool maintain() override;
-    void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) override;
+    bool listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) override;
     bool erase(const OldRecord& record) override;
 
 private:

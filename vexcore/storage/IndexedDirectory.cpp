@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <functional>
+#include <set>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -54,7 +55,6 @@ bool IndexedDirectory::maintain() {
         return true;
     };
     if (!hasRoom() || isDue(nextClearing_, quenor::MicrosecondsPerHour)) emptyClearedFolders();
-    if (isDue(nextTidying_, quenor::MicrosecondsPerDay)) tidyDays();
     // When all files for recordings are there, each turn makes a few indexes, until these are enough.
     if (!pool_.isMissingFiles() && now >= nextIndexes_ && indexes_.preCreate(pool_.madeCount()) <= 0)
         nextIndexes_ = now + quenor::MicrosecondsPerHour;
@@ -279,21 +279,33 @@ bool IndexedDirectory::reclaim() {
     return hasRoom();
 }
 
-void IndexedDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
+bool IndexedDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
+    std::vector<quenor::FolderEntry> files;
+    bool isSure = disk_->list(day.folder(), files);
+    std::set<std::string> names;
+    for (const auto& file : files) {
+        if (isRecordFile(file.name)) names.insert(file.name);
+    }
     for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk_, day, kind);
-        const auto entries = index->read();
+        const auto entries = index->read(names);
         // What can't be read of an entry may be what was locked. It counts next time.
         const auto isUnsure = [&](const IndexEntry& entry) { return entry.isBroken && kind == IndexKind::Main; };
-        if (entries == nullptr ? kind == IndexKind::Main : std::any_of(entries->begin(), entries->end(), isUnsure))
-            repair(day);
-        if (entries == nullptr) continue;
+        const bool isBroken =
+            entries == nullptr ? kind == IndexKind::Main : std::any_of(entries->begin(), entries->end(), isUnsure);
+        if (isBroken) repair(day);
+        isSure &= !isBroken && !index->isGrowing();
+        if (entries == nullptr) {
+            isSure &= disk_->presenceOf(index->path()) == Disk::Presence::No;
+            continue;
+        }
         for (const IndexEntry& entry : *entries) {
             const bool isGrowing = index->isGrowing() && &entry == &entries->back();
             if (!entry.isLocked() && !isUnsure(entry) && !isGrowing)
                 records.push_back({day, kind, entry.head.fileName, entry.head.beginTime, entry.endTime()});
         }
     }
+    return isSure;
 }
 
 bool IndexedDirectory::erase(const OldRecord& record) {
@@ -376,7 +388,10 @@ void IndexedDirectory::emptyClearedFolders() {
 }
 
 /// Days whose index is missing or damaged get one; days that hold nothing any more go.
-void IndexedDirectory::tidyDays() {
+void IndexedDirectory::tidy() {
+    const std::int64_t now = quenor::Clock::steady();
+    if (now < nextTidying_) return;
+    nextTidying_ = now + quenor::MicrosecondsPerDay;
     const std::string yesterday = dayName(quenor::Clock::localWall() / Second - SecondsPerDay);
     forEachDay(*disk_, {}, "", yesterday, [&](const RecordDay& day) {
         if (DayIndex::of(disk_, day)->health() != DayIndex::Health::Good) repair(day);

@@ -33,7 +33,8 @@ public:
 
 protected:
     bool maintain() override;
-    void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) override;
+    void tidy() override;
+    bool listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) override;
     bool erase(const OldRecord& record) override;
 
 private:
@@ -46,7 +47,6 @@ private:
     void keepToPlan();
     std::vector<std::string> clearedFolders();
     void emptyClearedFolders();
-    void tidyDays();
     int addFile(const RecordRequest& request, RecordPlace& place);
     bool removeFile(const OldRecord& record);
     void removeIfEmpty(const RecordDay& day);

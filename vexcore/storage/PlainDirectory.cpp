@@ -169,8 +169,8 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     return nameFile(place, recordFileName(folder, request.time)) ? 0 : Result::RecordNameFailed;
 }
 
-void PlainDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
-    listFiles(*disk_, day, records);
+bool PlainDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {
+    return listFiles(*disk_, day, records);
 }
 
 bool PlainDirectory::erase(const OldRecord& record) {

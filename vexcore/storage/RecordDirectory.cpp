@@ -42,6 +42,7 @@ void RecordDirectory::turn(StorageListener* listener) {
             if (listener != nullptr) listener->onClockJump();
         }
         if (freeSpace() < totalSpace() / AlmostFull) earliest_.keepReady(retention_.countCycling());
+        tidy();
     }
     writes_.followClock();
     const int code = judge(isPrepared);
@@ -83,15 +84,21 @@ std::vector<OldRecord> RecordDirectory::findEarliest() {
     forEachDay(*disk_, {}, "", "", visit, top_);
     std::stable_sort(days.begin(), days.end(), [](const auto& a, const auto& b) { return a.day < b.day; });
     std::vector<OldRecord> found;
-    LockedDays locked;
+    LockedDays locked, known;
+    {
+        const std::lock_guard guard(lockedMutex_);
+        known = locked_;
+    }
     std::string lastDay;
     for (const RecordDay& day : days) {
         // A day as a whole, as cameras take turns in it.
         if (stopped_ || (day.day != lastDay && found.size() >= FilesPerCamera * cameras)) break;
         lastDay = day.day;
         const Waiting answers(*this);  // a long search is no sign of a disk that hangs
+        if (locked.addKept(*disk_, day, known)) continue;
         locked.add(*disk_, day);
-        listUnlocked(day, found);
+        const std::size_t before = found.size();
+        if (listUnlocked(day, found) && found.size() == before) locked.setKept(day);
     }
     {
         const std::lock_guard guard(lockedMutex_);

@@ -133,9 +133,11 @@ public:
 protected:
     /// What a turn does to the disk. Says whether it is prepared for recordings, which `isPrepared_` then holds.
     virtual bool maintain() = 0;
-    /// Adds the files of a day that aren't locked. Repairs a damaged index on the way; what it couldn't read, which may
-    /// be locked, counts next time.
-    virtual void listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) = 0;
+    /// What has time until it is known which recordings may go, as cameras may wait for that.
+    virtual void tidy() {}
+    /// Adds the files of a day that may go now. Repairs a damaged index on the way; what it couldn't read, which may be
+    /// locked, counts next time. False when more may go later though no index changes.
+    virtual bool listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) = 0;
     /// Deletes a file and keeps its room, unless it is locked or in use.
     virtual bool erase(const OldRecord& record) = 0;
     /// Names the file of a place, with a number behind it where a recording of the same second has that name. False

@@ -40,7 +40,7 @@ public:
 
 protected:
     bool maintain() override { return isPrepared_ = disk_->check() == Disk::Usable; }
-    void listUnlocked(const RecordDay&, std::vector<OldRecord>&) override {}
+    bool listUnlocked(const RecordDay&, std::vector<OldRecord>&) override { return true; }
     bool erase(const OldRecord&) override { return false; }
 
 private:

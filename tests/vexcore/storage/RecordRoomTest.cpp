@@ -25,6 +25,23 @@ constexpr std::int64_t FileSize = 100'000;
 
 RecordSource sourceOf(int camera) { return {"cam", "10.0.0.5", camera}; }
 
+/// Adds up what is read of a file.
+struct CountedFile : DiskFile {
+    CountedFile(std::unique_ptr<DiskFile> counted, std::atomic<std::int64_t>& bytes)
+        : file(std::move(counted)), sum(bytes) {}
+    std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) override {
+        const std::int64_t count = file->read(buffer, length, offset);
+        sum += count;
+        return count;
+    }
+    bool write(const void*, std::size_t, std::int64_t) override { return false; }
+    bool sync() override { return false; }
+    std::int64_t length() override { return file->length(); }
+
+    const std::unique_ptr<DiskFile> file;
+    std::atomic<std::int64_t>& sum;
+};
+
 /// Counts how often somebody looks through it, and may lack descriptors for its empty files.
 class CountingDisk : public LocalDisk {
 public:
@@ -38,7 +55,9 @@ public:
     }
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
         if (path.ends_with(".index") && use == FileUse::Read) ++readIndexes;
-        return LocalDisk::open(path, use);
+        auto file = LocalDisk::open(path, use);
+        if (path != watched || use != FileUse::Read || file == nullptr) return file;
+        return isUnreadable ? nullptr : std::make_unique<CountedFile>(std::move(file), readOfWatched);
     }
     bool move(const std::string& from, const std::string& to) override {
         if (to.ends_with(".ts")) policies = readNote(*this, root() + "record/policies").value_or("");
@@ -48,6 +67,9 @@ public:
     std::string policies;      // that the disk knew when it got its last recording
     std::string closedFolder;  // takes no files, as one that belongs to somebody else
     std::atomic<bool> lacksDescriptors{false};
+    std::string watched;  // an index
+    std::atomic<bool> isUnreadable{false};
+    std::atomic<std::int64_t> readOfWatched{0};
 };
 
 class RecordRoomTest : public testing::Test {
@@ -148,6 +170,18 @@ TEST_F(RecordRoomTest, IsThereForAllWhoComeAtOnce) {
     EXPECT_EQ(found.size(), cameras);
 }
 
+/// At midnight all would otherwise wait for the same recording, all but one in vain.
+TEST_F(RecordRoomTest, IsAnotherOneForEachCamera) {
+    start(4, 2);
+    ASSERT_EQ(record(1, 4), 0);
+    for (int i = 0; i < 3; ++i) {
+        const auto earliest = directory()->earliest();
+        EXPECT_EQ(earliest->beginTime, Noon + i);
+        EXPECT_TRUE(directory()->take(*earliest));
+        EXPECT_FALSE(directory()->take(*earliest));
+    }
+}
+
 TEST_F(RecordRoomTest, IsNotLookedForAgainAndAgainAmongEvidence) {
     start(20, 10);
     for (int i = 1; i <= 10; ++i) ASSERT_EQ(record(i, 2), 0);
@@ -170,18 +204,6 @@ TEST_F(RecordRoomTest, ComesBackSoonAfterOthersHadAllInUse) {
     std::vector<std::unique_ptr<DiskFile>> used;
     forEachDay(*disk_, {}, "", "", [&](const RecordDay& day) {
         const auto entries = DayIndex::of(disk_, day)->read();
-/// At midnight all would otherwise wait for the same recording, all but one in vain.
-TEST_F(RecordRoomTest, IsAnotherOneForEachCamera) {
-    start(4, 2);
-    ASSERT_EQ(record(1, 4), 0);
-    for (int i = 0; i < 3; ++i) {
-        const auto earliest = directory()->earliest();
-        EXPECT_EQ(earliest->beginTime, Noon + i);
-        EXPECT_TRUE(directory()->take(*earliest));
-        EXPECT_FALSE(directory()->take(*earliest));
-    }
-}
-
         for (const IndexEntry& entry : *entries)
             used.push_back(disk_->open(day.file(entry.head.fileName), FileUse::Play));
         return true;
@@ -622,6 +644,41 @@ TEST_F(RecordRoomTest, ComesFromTheEarliestThatWasUnlocked) {
         ASSERT_EQ(record(2, 2, time += 100), 0);  // the first one goes on in the last file
         EXPECT_EQ(count(1), before - 1);
     }
+}
+
+/// A disk may hold thousands of such days, and cameras wait until it is known what may go.
+TEST_F(RecordRoomTest, IsLookedForOnceInDaysOfWhichAllIsLocked) {
+    start(4, 5);
+    ASSERT_EQ(record(1, 2), 0);
+    ASSERT_EQ(record(1, 2, Noon + quenor::SecondsPerDay), 0);
+    ASSERT_EQ(setRecordsLocked({disk_}, {}, {Noon, Noon + 1}, true), 0);
+    clock_.advance(2 * quenor::Second);
+    disk_->watched = RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index();
+    restart();
+    EXPECT_EQ(directory()->earliest()->beginTime, Noon + quenor::SecondsPerDay);
+    EXPECT_GT(disk_->readOfWatched, 0);
+    EXPECT_LE(disk_->readOfWatched, 100'000);  // of half a megabyte, most of which is empty
+    disk_->readOfWatched = 0;
+    for (int i = 0; i < 3; ++i) advance(2 * quenor::MicrosecondsPerHour);
+    EXPECT_EQ(disk_->readOfWatched, 0);
+    ASSERT_EQ(setRecordsLocked({disk_}, {}, {Noon, Noon}, false), 0);
+    advance(2 * quenor::MicrosecondsPerHour);
+    EXPECT_EQ(directory()->earliest()->beginTime, Noon);
+}
+
+TEST_F(RecordRoomTest, ComesFromADayThatCouldNotBeReadBefore) {
+    start(4, 5);
+    ASSERT_EQ(record(1, 2), 0);
+    ASSERT_EQ(record(1, 2, Noon + quenor::SecondsPerDay), 0);
+    ASSERT_EQ(setRecordsLocked({disk_}, {}, {Noon, Noon}, true), 0);
+    clock_.advance(2 * quenor::Second);
+    disk_->watched = RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index();
+    disk_->isUnreadable = true;
+    restart();
+    EXPECT_EQ(directory()->earliest()->beginTime, Noon + quenor::SecondsPerDay);
+    disk_->isUnreadable = false;
+    advance(2 * quenor::MicrosecondsPerHour);
+    EXPECT_EQ(directory()->earliest()->beginTime, Noon + 1);
 }
 
 TEST_F(RecordRoomTest, IsNotMadeBeforeTheDiskKnowsWhatIsKept) {
