@@ -1,8 +1,10 @@
 // Recording 16 cameras at once, to the end of the last sync, beside dd of as many bytes to the same disk; exporting ten
-// minutes beside reading the file alone; and finding one minute in a year and in ten years of 16 cameras, and 15 days
-// beside reading their indexes alone. VEX_BENCH_DISK names the folder; it needs 9 GB.
+// minutes beside reading the file alone; finding one minute in a year and in ten years of 16 cameras, and 15 days
+// beside reading their indexes alone; and how long 64 cameras wait at midnight for files on a full disk on which each
+// has something locked, beside one without. VEX_BENCH_DISK names the folder; it needs 9 GB.
 #include <benchmark/benchmark.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
@@ -14,6 +16,7 @@
 #include "platform/Process.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/disks/LocalDisk.h"
+#include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/playback/RecordPlayback.h"
 #include "vexcore/playback/RecordSearch.h"
 #include "vexcore/storage/IndexedDirectory.h"
@@ -157,8 +160,28 @@ void BM_ExportTenMinutes(benchmark::State& state) {
 }
 BENCHMARK(BM_ExportTenMinutes)->UseManualTime()->Iterations(8)->Unit(benchmark::kMillisecond);
 
-/// Days of 322 files each with an item for every second. All days of a camera but the one that is looked for share the
-/// index of the first one on the disk.
+/// Fills a day with 330 files, each with an item for every second.
+void fill(Disk& disk, const RecordDay& day, std::int64_t begin) {
+    constexpr int Files = 330, FileSeconds = SecondsPerDay / Files;
+    disk.makeFolder(day.folder());
+    std::ofstream index(day.index(), std::ios::binary);
+    for (std::int64_t time = begin; time < begin + Files * FileSeconds; time += FileSeconds) {
+        index << encodeIndexHead({recordFileName(day.source, time), time});
+        std::string items;
+        for (int second = 0; second < FileSeconds; ++second) {
+            IndexItem item;
+            item.time = second;
+            item.duration = 1;
+            item.isKey = true;
+            item.size = BlockSize;
+            items += encodeIndexItem(item, second == 0 ? 0 : 1, false);
+        }
+        index << items << encodeIndexCheck(bytesOf(items.data(), items.size()));
+        std::ofstream(day.file(recordFileName(day.source, time))) << std::string(188, 'G');
+    }
+}
+
+/// All days of a camera but the one that is looked for share the index of the first one on the disk.
 class Archive {
 public:
     explicit Archive(int days) {
@@ -167,8 +190,8 @@ public:
         disks.push_back(disk);
         for (int camera = 1; camera <= Cameras; ++camera) {
             const RecordDay first = dayOf(camera, 0);
-            fill(disk, first, Begin);
-            fill(disk, dayOf(camera, days / 2), Begin + days / 2 * SecondsPerDay);
+            fill(*disk, first, Begin);
+            fill(*disk, dayOf(camera, days / 2), Begin + days / 2 * SecondsPerDay);
             for (int day = 1; day < days; ++day) {
                 if (day == days / 2) continue;
                 const RecordDay other = dayOf(camera, day);
@@ -183,27 +206,6 @@ public:
     }
 
     Disks disks;
-
-private:
-    static void fill(const std::shared_ptr<Disk>& disk, const RecordDay& day, std::int64_t begin) {
-        disk->makeFolder(day.folder());
-        std::ofstream index(day.index(), std::ios::binary);
-        constexpr int FileSeconds = 268;
-        for (std::int64_t file = 0; file < SecondsPerDay; file += FileSeconds) {
-            index << encodeIndexHead({recordFileName(day.source, begin + file), begin + file});
-            std::string items;
-            for (int second = 0; second < FileSeconds; ++second) {
-                IndexItem item;
-                item.time = second;
-                item.duration = 1;
-                item.isKey = true;
-                item.size = BlockSize;
-                items += encodeIndexItem(item, second == 0 ? 0 : 1, false);
-            }
-            index << items << encodeIndexCheck(bytesOf(items.data(), items.size()));
-            std::ofstream(day.file(recordFileName(day.source, begin + file))) << std::string(188, 'G');
-        }
-    }
 };
 
 void BM_FindOneMinute(benchmark::State& state) {
@@ -253,6 +255,73 @@ void BM_SearchFifteenDays(benchmark::State& state) {
     state.counters["times_reading"] = ours / bare;
 }
 BENCHMARK(BM_SearchFifteenDays)->UseManualTime()->Iterations(8)->Unit(benchmark::kMillisecond);
+
+/// Seconds until all cameras of a full disk have begun their files of a new day.
+double secondsAtMidnight(bool isLocked) {
+    constexpr int ManyCameras = 64;
+    constexpr std::int64_t Midnight = Begin + SecondsPerDay;
+    const Clean clean;
+    const auto disk = std::make_shared<LocalDisk>(folder());
+    DirectorySettings settings;
+    settings.root = settings.diskName = folder();
+    settings.usableSpace = settings.fileSize = 64 << 10;
+    const auto sourceOf = [](int camera) { return RecordSource{"bench", "10.0.0.1", camera}; };
+    RecordDirectories directories([&](const DirectorySettings& wanted) {
+        const auto directory = std::make_shared<IndexedDirectory>(wanted, disk);
+        directory->turn(nullptr);
+        return directory;
+    });
+    disk->check();
+    for (int camera = 1; camera <= ManyCameras; ++camera) {
+        fill(*disk, {folder(), sourceFolderName(sourceOf(camera)), dayName(Begin)}, Begin);
+        directories.setPolicy({sourceOf(camera)});
+    }
+    disk->makeFolder(folder() + "/record/empty");
+    disk->clear(folder() + "/record/empty/NVR_99999", 0);  // so that it counts as full
+    if (isLocked) setRecordsLocked({disk}, {}, {Begin + 43'200, Begin + 43'200}, true);
+    directories.setDirectories({settings});
+
+    Queue queue;
+    std::vector<std::unique_ptr<RecordStorage>> storages;
+    const std::vector<std::uint8_t> packets(188, 0x47);
+    std::atomic<int> failures{0};
+    const auto record = [&](std::int64_t time) {
+        std::vector<std::thread> threads;
+        for (const auto& storage : storages) {
+            threads.emplace_back([&] {
+                RecordBlock block;
+                block.packets = packets;
+                block.time = time * 1'000'000;
+                block.seconds = 1;
+                block.isKey = true;
+                failures += storage->write(block) != 0;
+            });
+        }
+        for (std::thread& thread : threads) thread.join();
+    };
+    for (int camera = 1; camera <= ManyCameras; ++camera) {
+        storages.push_back(std::make_unique<RecordStorage>(directories, queue));
+        storages.back()->open(sourceOf(camera), false);
+    }
+    record(Midnight - 1);
+    const double seconds = secondsOf([&] { record(Midnight); });
+    storages.clear();
+    directories.stop();
+    return failures == 0 ? seconds : 0;
+}
+
+void BM_BeginDayOnFullDisk(benchmark::State& state) {
+    double ours = 0, bare = 0;
+    for (auto _ : state) {
+        const double unlocked = secondsAtMidnight(false), locked = secondsAtMidnight(true);
+        if (unlocked == 0 || locked == 0) state.SkipWithError("a write failed");
+        bare += unlocked;
+        ours += locked;
+        state.SetIterationTime(locked);
+    }
+    state.counters["times_unlocked"] = ours / bare;
+}
+BENCHMARK(BM_BeginDayOnFullDisk)->UseManualTime()->Iterations(4)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
