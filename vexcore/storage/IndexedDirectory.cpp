@@ -318,7 +318,9 @@ bool IndexedDirectory::removeFile(const OldRecord& record) {
     const std::string path = record.day.file(record.name);
     bool isGone = false;
     const bool erased = DayIndex::of(disk_, record.day, record.kind)->erase(record.name, [&](const IndexEntry& entry) {
-        isGone = !entry.isLocked() && (pool_.give(path) || disk_->presenceOf(path) == Disk::Presence::No);
+        // Its camera may have gone on in it since it was found.
+        const bool hasGrown = record.endTime != 0 && entry.endTime() > record.endTime;
+        isGone = !entry.isLocked() && !hasGrown && (pool_.give(path) || disk_->presenceOf(path) == Disk::Presence::No);
         return isGone;
     });
     return isGone && erased;

@@ -182,6 +182,17 @@ TEST_F(RecordRoomTest, IsAnotherOneForEachCamera) {
     }
 }
 
+TEST_F(RecordRoomTest, IsNotMadeFromWhatItsCameraHasGoneOnIn) {
+    start(4, 2);
+    ASSERT_EQ(record(1, 1), 0);
+    const auto earliest = directory()->earliest();
+    ASSERT_EQ(record(1, 1, Noon + 10), 0);
+    ASSERT_EQ(count(1), 1);
+    RecordPlace place;
+    EXPECT_EQ(directory()->replace(*earliest, {sourceOf(2), Noon + 100}, place), Result::RecordNoFreeFile);
+    EXPECT_EQ(count(1), 1);
+}
+
 TEST_F(RecordRoomTest, IsNotLookedForAgainAndAgainAmongEvidence) {
     start(20, 10);
     for (int i = 1; i <= 10; ++i) ASSERT_EQ(record(i, 2), 0);
