@@ -8,6 +8,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::int64_t MostCompared = 20'000'000;  // parts; a day has 86,400, and each is looked at once or twice
+constexpr std::int64_t Reading = 1000;             // so many parts are compared while two files are opened
 
 /// A part of a file that begins when a copy does.
 struct Begin {
@@ -55,12 +56,12 @@ public:
             return !isOver() && (part < parts.size() ? parts[part].offset : file.entry->dataSize()) - offset == place;
         };
         const auto& items = copy.entry->items;
-        return std::all_of(items.begin(), items.end(),
-                           [&](const IndexItem& item) {
-                               return isNextAt(item.offset) && part < parts.size() &&
-                                      parts[part].time - time == item.time;
-                           }) &&
-               isNextAt(copy.entry->dataSize());
+        const auto isSame = [&](const IndexItem& item) {
+            return isNextAt(item.offset) && part < parts.size() && parts[part].time - time == item.time;
+        };
+        if (!std::all_of(items.begin(), items.end(), isSame) || !isNextAt(copy.entry->dataSize())) return false;
+        left_ -= Reading;
+        return true;
     }
 
 private:
@@ -69,7 +70,7 @@ private:
 
 }  // namespace
 
-void leaveOutCopies(std::vector<TimelineFile>& files) {
+void leaveOutCopies(std::vector<TimelineFile>& files, const CopyJudge& isRepeated) {
     const std::vector<Begin> begins = findBegins(files);
     if (begins.empty()) return;
     std::vector<std::size_t> places(files.size()), copies;
@@ -84,11 +85,13 @@ void leaveOutCopies(std::vector<TimelineFile>& files) {
         const auto [first, last] =
             std::ranges::equal_range(begins, files[copy].entry->head.beginTime, {}, &Begin::time);
         const auto known = comparison.isOver() ? last : std::find_if(first, last, [&](const Begin& begin) {
-            return isWanted[begin.file] && comparison.holds(files[begin.file], begin.part, files[copy]);
+            return isWanted[begin.file] && comparison.holds(files[begin.file], begin.part, files[copy]) &&
+                   isRepeated(files[begin.file], files[copy]);
         });
         isWanted[copy] = known == last;
-        if (known != last && files[known->file].isCopy)
-            places[known->file] = std::min(places[known->file], places[copy]);
+        if (known == last || !files[known->file].isCopy || places[known->file] < places[copy]) continue;
+        places[known->file] = places[copy];
+        files[known->file].goesOn = files[copy].goesOn;
     }
     std::vector<TimelineFile> wanted(files.size());
     for (std::size_t i = 0; i < files.size(); ++i) {

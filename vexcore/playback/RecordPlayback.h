@@ -48,6 +48,7 @@ private:
     bool enterNext();
     bool enterPrevious();
     bool loadDay(const std::string& day);
+    void leaveOutCopies();
     void returnTo(const TimelineFile& present);
     bool grow();
     bool isStillRecorded();

@@ -232,7 +232,8 @@ bool RecordTimeline::readAllFiles(const std::string& day, std::vector<TimelineFi
 bool RecordTimeline::readDay(const std::string& day, std::vector<TimelineFile>& files) const {
     bool isWhole = readAllFiles(day, files);
     for (int i = 0; i < MostLooks && isAnyEndMissing(files); ++i) isWhole = readAllFiles(day, files);
-    leaveOutCopies(files);
+    // Two copies may look alike where the clock went back: only who reads them can tell.
+    leaveOutCopies(files, [](const TimelineFile& file, const TimelineFile&) { return !file.isCopy; });
     return isWhole;
 }
 

@@ -284,6 +284,7 @@ TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
     for (const IndexEntry& copy : *DayIndex::of(recorder_->disks[0], day, IndexKind::Backup)->read())
         arrived += copy.dataSize();
     EXPECT_EQ(arrived, recorder_->recorded.size());
+    EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), arrived);
 }
 
 TEST_F(RecordBackupTest, BringsTheLastSecondHomeOfWhatJustEnds) {
