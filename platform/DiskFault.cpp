@@ -93,12 +93,24 @@ std::size_t DiskFault::fitting(const File& file, std::int64_t offset, std::size_
         }
         fault->room_ = -BlockSize;
     }
+    if (fault != nullptr && fault->kind_ == Short && end > fault->room_) {
+        errno = ENOSPC;
+        return 0;
+    }
     if (fault == nullptr || fault->kind_ != Full) return length;
     const std::int64_t growth = std::max<std::int64_t>(end - std::max(present, offset), 0);
     const std::int64_t missing = std::max<std::int64_t>(growth - fault->room_, 0);
     fault->room_ -= growth - missing;
     if (missing > 0) errno = ENOSPC;
     return length - missing;
+}
+
+bool DiskFault::reserves(const std::string& path) {
+    if (faultCount == 0) return true;
+    const std::lock_guard guard(mutex);
+    const DiskFault* fault = find(path);
+    errno = EOPNOTSUPP;
+    return fault == nullptr || fault->kind_ != Grudging;
 }
 
 }  // namespace quenor

@@ -17,6 +17,8 @@ public:
         Gone,      // nothing can be read either, as after somebody has pulled out the disk
         Stuck,     // every call waits until the fault ends
         BadBlock,  // a block of a file, behind so many bytes, can't be read before all of it is written
+        Grudging,  // files get no room before they are written, as on sticks; otherwise nothing is wrong
+        Short,     // each file takes that many bytes and no more, whatever room it has, as on btrfs where it is full
     };
     DiskFault(const std::string& folder, Kind kind, std::int64_t room = 0);
     ~DiskFault();
@@ -34,6 +36,8 @@ public:
     static bool allowsReading(const std::string& path, std::int64_t offset, std::size_t length);
     /// How many of these bytes the disk takes. Fewer than asked sets errno.
     static std::size_t fitting(const File& file, std::int64_t offset, std::size_t length);
+    /// Whether a file can have room beforehand.
+    static bool reserves(const std::string& path);
 
 private:
     static DiskFault* find(const std::string& path);

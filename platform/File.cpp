@@ -51,19 +51,21 @@ auto uninterrupted(Call call) {
     return result;
 }
 
-/// FAT and exFAT write zeros into all the room that they give a file: seconds of a USB stick's time.
-bool growsByZeros(int handle) {
+decltype(statfs::f_type) systemOf(int handle) {
     struct statfs disk;
-    return fstatfs(handle, &disk) == 0 && (disk.f_type == MSDOS_SUPER_MAGIC || disk.f_type == EXFAT_SUPER_MAGIC);
+    return fstatfs(handle, &disk) == 0 ? disk.f_type : 0;
 }
 
-/// Otherwise btrfs writes whatever changes to a new place, which needs room that a full disk doesn't have. It takes
-/// this for an empty file only; other file systems refuse it.
-void writeInPlace(int handle) {
-    int flags = 0;
-    if (ioctl(handle, FS_IOC_GETFLAGS, &flags) != 0 || (flags & FS_NOCOW_FL)) return;
-    flags |= FS_NOCOW_FL;
-    ioctl(handle, FS_IOC_SETFLAGS, &flags);
+/// FAT and exFAT write zeros into all the room that they give a file: seconds of a USB stick's time.
+bool growsByZeros(int handle) {
+    const auto system = systemOf(handle);
+    return system == MSDOS_SUPER_MAGIC || system == EXFAT_SUPER_MAGIC;
+}
+
+/// Unless told otherwise, btrfs writes whatever changes to a new place.
+bool isCopied(int handle, int& flags) {
+    return systemOf(handle) == BTRFS_SUPER_MAGIC && ioctl(handle, FS_IOC_GETFLAGS, &flags) == 0 &&
+           (flags & FS_NOCOW_FL) == 0;
 }
 
 }  // namespace
@@ -145,24 +147,37 @@ bool File::resize(std::int64_t length) {
            uninterrupted([&] { return ftruncate(handle_, length); }) == 0;
 }
 
+bool File::allocate(int mode, std::int64_t length) {
+    return DiskFault::reserves(path_) && uninterrupted([&] { return fallocate(handle_, mode, 0, length); }) == 0;
+}
+
 bool File::reserve(std::int64_t length) {
     const std::int64_t present = this->length();
     if (present < 0) return false;
     const std::size_t missing = std::max<std::int64_t>(length - present, 0);
     if (DiskFault::fitting(*this, present, missing) < missing) return false;
-    if (length == 0 || uninterrupted([&] { return fallocate(handle_, 0, 0, length); }) == 0) return true;
+    if (length == 0 || allocate(0, length)) return true;
     return errno == EOPNOTSUPP && (present >= length || resize(length));
+}
+
+void File::changeInPlace() {
+    int flags = 0;
+    if (!isCopied(handle_, flags)) return;
+    flags |= FS_NOCOW_FL;
+    ioctl(handle_, FS_IOC_SETFLAGS, &flags);
 }
 
 bool File::clear(std::int64_t length) {
     if (length == 0 || growsByZeros(handle_)) return resize(0);
+    int flags = 0;
+    if (isCopied(handle_, flags) && !resize(0)) return false;
+    changeInPlace();
     const std::int64_t present = this->length();
     const std::size_t missing = std::max<std::int64_t>(length - present, 0);
-    if (present == 0) writeInPlace(handle_);
     // Given back and taken anew, the room could go to somebody else in between. On a full disk, XFS leaves a file what
     // it has by this call alone.
-    const auto zero = [&] { return fallocate(handle_, FALLOC_FL_ZERO_RANGE, 0, length); };
-    if (present >= 0 && DiskFault::fitting(*this, present, missing) == missing && uninterrupted(zero) == 0)
+    if (present >= 0 && DiskFault::fitting(*this, present, missing) == missing &&
+        allocate(FALLOC_FL_ZERO_RANGE, length))
         return resize(length);
     return resize(0) && reserve(length);
 }
@@ -177,7 +192,7 @@ bool readFileState(const FilePlace& place, FileState& state) {
     const int flags = place.isGuarded() ? AT_SYMLINK_NOFOLLOW : 0;
     if (!place.allows(DiskFault::Reads) || fstatat(place.folder(), place.name(), &found, flags) != 0) return false;
     state = {found.st_size, found.st_mtim.tv_sec * 1'000'000'000 + found.st_mtim.tv_nsec, found.st_dev,
-             S_ISDIR(found.st_mode)};
+             S_ISDIR(found.st_mode), found.st_blocks * 512};
     return true;
 }
 

@@ -47,6 +47,8 @@ public:
     /// Makes the file at least that long and takes the room for it now. Where a file system can't, only its length
     /// grows.
     bool reserve(std::int64_t length);
+    /// For an empty file: what is changed in it later needs no new room, which a full disk doesn't have.
+    void changeInPlace();
     /// Makes it hold nothing but zeros, that many, and keeps the room that it has.
     bool clear(std::int64_t length);
 
@@ -56,6 +58,8 @@ public:
     bool lock(Lock kind, bool wait = false);
 
 private:
+    bool allocate(int mode, std::int64_t length);
+
     int handle_ = -1;
     std::string path_;
 };
@@ -65,6 +69,7 @@ struct FileState {
     std::int64_t modified = 0;  // nanoseconds since 1970
     std::uint64_t disk = 0;     // the same number for everything on one mounted disk
     bool isFolder = false;
+    std::int64_t room = 0;  // that it has on its disk, in bytes: more than it holds, or less
 };
 bool readFileState(const FilePlace& place, FileState& state);
 

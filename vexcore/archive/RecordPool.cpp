@@ -156,7 +156,7 @@ bool RecordPool::make() {
     const std::string path = emptyFolder_ + "/" + name;
     // Another program may just be making it.
     const bool isThere = disk_->presenceOf(path) != Disk::Presence::No;
-    if (!isThere && !disk_->clear(path, fileSize_)) {
+    if (!isThere && !(disk_->clear(path, fileSize_) && fits(path))) {
         if (isFull(path)) planned_ = made_.load();
         disk_->remove(path);
         return false;
@@ -174,15 +174,39 @@ bool RecordPool::isFull(const std::string& path) const {
            (disk_->open(path, FileUse::Alone) != nullptr || (disk_->space(space) && space.free < fileSize_));
 }
 
+/// The room that one has which waits, as far as it can be told.
+std::int64_t RecordPool::roomOf(const std::string& path) {
+    quenor::FileState file;
+    if (disk_->presenceOf(path, file) == Disk::Presence::Yes) return file.room;
+    if (disk_->state() == Disk::Failed) ++failures_[path];
+    return fileSize_;
+}
+
+/// Whether it can be filled: where it has no room yet, the disk needs it.
+bool RecordPool::fits(const std::string& path) {
+    const std::int64_t room = roomOf(path);
+    quenor::DiskSpace space;
+    return room >= fileSize_ || !disk_->space(space) || room + space.free >= fileSize_;
+}
+
+int RecordPool::heldCount() {
+    const std::lock_guard guard(mutex_);
+    const bool areHeld = free_ <= 0 || roomOf(nextFiles().begin()->second.path) >= fileSize_ / 2;
+    return areHeld ? made_.load() : std::max(made_ - free_, 0);
+}
+
 int RecordPool::shrink(int most) {
     const std::lock_guard guard(mutex_);
+    return drop([&]() -> Files* { return most-- > 0 ? &(bin_.empty() ? empty_ : bin_) : nullptr; });
+}
+
+/// Deletes the first of the files that it is told each time, until there are none. The number that went.
+int RecordPool::drop(const std::function<Files*()>& next) {
     int gone = 0;
-    while (gone < most && free_ > 0) {
-        Files& files = bin_.empty() ? empty_ : bin_;
-        if (!disk_->remove(files.begin()->second.path)) break;
-        files.erase(files.begin());
+    for (Files* files; free_ > 0 && (files = next()) != nullptr; ++gone) {
+        if (!disk_->remove(files->begin()->second.path)) break;
+        files->erase(files->begin());
         count();
-        ++gone;
     }
     surplus_ = std::max(surplus_ - gone, 0);
     if (gone > 0) setHighest(made_ - gone);
@@ -230,6 +254,7 @@ int RecordPool::take(const std::function<std::string(int number)>& path) {
     const std::lock_guard guard(mutex_);
     --takers_;
     const auto takeOrMake = [&] {
+        drop([this] { return fits(nextFiles().begin()->second.path) ? nullptr : &nextFiles(); });
         while (free_ <= 0 && make()) continue;
         return takeKnown(path);
     };
@@ -249,7 +274,7 @@ bool RecordPool::canOpenFiles() const {
 /// A file that can't be taken, as somebody still plays it, is found again later.
 int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
     while (free_ > 0) {
-        Files& files = empty_.size() > 1 ? empty_ : bin_;
+        Files& files = nextFiles();
         auto file = files.begin();
         if (StorageParams::instance().takesRandomFile()) {
             std::advance(file, random_() % (&files == &empty_ ? files.size() - 1 : files.size()));

@@ -69,6 +69,8 @@ public:
     int freeCount() const { return free_; }
     /// How many files there are, recorded ones included, as far as the highest number tells.
     int madeCount() const { return made_; }
+    /// How many of them have their room. Where files get it only as they are written, that are the recorded ones.
+    int heldCount();
 
 private:
     struct Waiting {
@@ -79,6 +81,10 @@ private:
     bool find();
     bool make();
     bool isFull(const std::string& path) const;
+    std::int64_t roomOf(const std::string& path);
+    bool fits(const std::string& path);
+    int drop(const std::function<Files*()>& next);
+    Files& nextFiles() { return empty_.size() > 1 ? empty_ : bin_; }
     bool setHighest(int highest);
     int takeKnown(const std::function<std::string(int number)>& path);
     bool canOpenFiles() const;

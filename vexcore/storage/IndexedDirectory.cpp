@@ -137,7 +137,8 @@ bool IndexedDirectory::planFiles() {
     const auto most = [](std::int64_t usable) { return usable == 0 ? INT64_MAX : usable; };
     const bool isFirst = !plannedSpace_, isLess = !isFirst && most(wanted.usableSpace) < most(*plannedSpace_);
     plannedSpace_ = wanted.usableSpace;
-    const std::int64_t held = pool_.madeCount() * fileSize_;
+    const int heldFiles = pool_.heldCount();
+    const std::int64_t held = heldFiles * fileSize_;
     const bool fits = wanted.usableSpace != 0 && wanted.usableSpace - held < space.free;
     std::int64_t all = fits ? wanted.usableSpace : std::min(space.free + held, space.total);
     if (wanted.kind == DiskKind::Card) all = std::max<std::int64_t>(std::min(all, space.total - LeftOnCards), 0);
@@ -147,6 +148,8 @@ bool IndexedDirectory::planFiles() {
     if (fits && (isFirst || isLess)) {
         pool_.reduce(files, isFirst ? pool_.freeCount() : INT_MAX);
         mayTakeRecordings_ = isLess;
+    } else if (heldFiles < pool_.madeCount()) {
+        pool_.reduce(files, pool_.freeCount());  // others have their room by now
     } else {
         pool_.plan(files);
     }

@@ -229,21 +229,25 @@ TEST_F(RecordStorageTest, FindsTheLastSecondThoughAnotherThreadSawTheDiskWorkAga
 
 TEST(RecordStorage, GoesOnWhenOthersFillTheDisk) {
     if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none $TMPDIR")) return;
-    const TempFolder folder;
-    {
-        TestRecorder recorder({folder / ""}, 30, {Gate});
-        recorder.camera.setTime(Noon + 43'000);
-        ASSERT_EQ(recorder.record(50), 0);
-        std::ofstream other(folder / "other", std::ios::binary);
-        while (other.write(std::string(4096, 'x').data(), 4096).flush()) continue;
-        EXPECT_EQ(recorder.record(900), 0);  // over midnight, which needs another index, and round the disk
-        recorder.storage.close();
-        const auto segments = segmentsOf(recorder.disks);
-        EXPECT_EQ(segments.size(), 1);
-        EXPECT_GT(segments[0].end - segments[0].begin, 150);
-        EXPECT_TRUE(recorder.recorded.ends_with(play(recorder.disks, Gate, {Noon})));
+    for (const bool isStick : {false, true}) {
+        const TempFolder folder;
+        std::optional<quenor::DiskFault> stick;
+        if (isStick) stick.emplace(folder / "", quenor::DiskFault::Grudging);
+        for (const int begin : {43'000, 44'000}) {  // the second one is started on the full disk
+            TestRecorder recorder({folder / ""}, 30, {Gate});
+            recorder.camera.setTime(Noon + begin);
+            ASSERT_EQ(recorder.record(150), 0);
+            std::ofstream other(folder / "other", std::ios::binary | std::ios::app);
+            while (other.write(std::string(4096, 'x').data(), 4096).flush()) continue;
+            EXPECT_EQ(recorder.record(800), 0) << isStick;  // over midnight, which needs another index, and round it
+            recorder.storage.close();
+            const auto segments = segmentsOf(recorder.disks);
+            EXPECT_EQ(segments.size(), 1);
+            EXPECT_GT(segments[0].end - segments[0].begin, isStick ? 100 : 150);
+            EXPECT_TRUE(recorder.recorded.ends_with(play(recorder.disks, Gate, {Noon})));
+        }
+        EXPECT_EQ(runRecords("check", folder / ""), "\n");
     }
-    EXPECT_EQ(runRecords("check", folder / ""), "\n");
 }
 
 TEST(RecordStorage, BeginsOnceOthersHaveLeftRoomOnTheDisk) {
