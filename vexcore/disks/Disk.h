@@ -43,8 +43,6 @@ public:
     /// Returns when everything that was written is safe from a power cut.
     virtual bool sync() = 0;
     virtual std::int64_t length() = 0;
-    /// Whether the disk said that it doesn't take what was written, while it took the file itself.
-    virtual bool isRefused() const { return false; }
 };
 
 /// One disk, share or server with a folder for recordings: local disks, FTP servers and others implement it, and
@@ -65,6 +63,8 @@ public:
     virtual State state() const = 0;
     /// How often it has failed. By its state nobody knows what happened before somebody else's check.
     virtual int countFailures() const { return 0; }
+    /// How often it has refused to take what was written, for want of room as far as anybody knows, while it worked.
+    virtual int countRefusals() const { return 0; }
     /// For those who only read: whether the disk is there and doesn't hang. Never waits for it either.
     virtual bool isReadable() const { return state() != Failed; }
     /// Whether it is only the place of a disk that was mounted there once or should be. Recordings may lie there, too.

@@ -25,6 +25,7 @@ public:
     /// Failed too while a check takes too long: nobody else should begin to wait then.
     State state() const override;
     State check() override;
+    int countRefusals() const override { return refusals_; }
 
     /// Whoever writes adds to the file's end. FileUse::Change is impossible.
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override;
@@ -66,6 +67,7 @@ private:
     const std::string server_, folder_;
     const std::shared_ptr<FtpConnections> connections_;
     std::atomic<State> state_{Unknown};
+    std::atomic<int> refusals_{0};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
     std::atomic<std::int64_t> pauseEnd_{0};       // on the steady clock
 

@@ -30,7 +30,7 @@ bool FtpFile::fail() {
 /// Always false: an upload has failed. When the server goes on answering, it has refused it.
 bool FtpFile::breakOff() {
     hasFailed_ = true;
-    isRefused_ = connection_->isOpen();
+    if (connection_->isOpen()) ++disk_.refusals_;
     return fail();
 }
 

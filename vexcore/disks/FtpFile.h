@@ -20,7 +20,6 @@ public:
     /// Ends the upload: what the server confirms then, it has. The next write begins another.
     bool sync() override;
     std::int64_t length() override { return length_; }
-    bool isRefused() const override { return isRefused_; }
 
 private:
     bool writes() const { return use_ == FileUse::Record || use_ == FileUse::Append; }
@@ -35,9 +34,8 @@ private:
     const FileUse use_;
     std::int64_t length_;
     const std::int64_t opened_ = quenor::Clock::steady();
-    std::int64_t place_ = 0;  // of the next byte that is read
-    bool hasFailed_ = false;  // it isn't known how much of the last write is there
-    bool isRefused_ = false;
+    std::int64_t place_ = 0;                     // of the next byte that is read
+    bool hasFailed_ = false;                     // it isn't known how much of the last write is there
     std::unique_ptr<FtpConnection> connection_;  // while a transfer runs
 };
 

@@ -61,6 +61,7 @@ bool LocalDisk::judge(bool done, const std::string& path) {
     if (done) return true;
     const int error = errno;
     if (quenor::isDiskFailure(error)) fail();
+    if (error == ENOSPC || error == EDQUOT) ++refusals_;
     if (!isAnswer(error)) errors_.log(path.empty() ? root() : path, std::generic_category().message(error));
     errno = error;
     return false;

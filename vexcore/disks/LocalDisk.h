@@ -21,6 +21,7 @@ public:
     /// Failed too while a check takes too long.
     State state() const override;
     int countFailures() const override { return failures_; }
+    int countRefusals() const override { return refusals_; }
     bool isReadable() const override { return isReadable_ && !hangs(); }
     bool isBarePlace() const override { return isBarePlace_; }
     /// Failed too when none lies at a place where one should be: what was recorded there would fill the system's own
@@ -72,7 +73,7 @@ private:
     std::atomic<const char*> lastReason_{nullptr};  // why the last check failed
 
     std::atomic<State> state_{Unknown};
-    std::atomic<int> failures_{0};
+    std::atomic<int> failures_{0}, refusals_{0};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
     std::atomic<bool> isReadable_{true}, isBarePlace_{false};
     std::atomic<std::uint64_t> disk_{0};     // which one it was when it was usable; no other is written to

@@ -237,14 +237,10 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     const auto prepareDay = [&] {
         return disk_->makeFolder(place.day.folder()) && (indexes_.createIndexFile(index->path()) || index->create());
     };
-    const auto isFull = [&] {
-        quenor::DiskSpace space;
-        return disk_->space(space) && space.free < 1 << 20;
-    };
     // Where others have filled the disk, files that wait make room for what a recording needs, and then recordings.
     const auto fit = [&](const std::function<bool()>& write) -> int {
-        while (!write()) {
-            if (!isFull()) return Result::RecordIoError;
+        for (int refusals = disk_->countRefusals(); !write(); refusals = disk_->countRefusals()) {
+            if (disk_->countRefusals() == refusals) return Result::RecordIoError;
             if (pool_.shrink(1) == 0) return Result::RecordNoFreeFile;
         }
         return 0;
@@ -254,11 +250,16 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     if (request.mayContinue && goOn(request, place)) return 0;
     if (fit([this] { return rememberPolicies(); }) == Result::RecordNoFreeFile) return Result::RecordNoFreeFile;
     place.head = {"", request.time, request.timeZone, request.daylightSaving, request.stream};
-    const int taken = pool_.take([&](int number) {
-        nameFile(place, recordFileName(folder, request.time, number));
-        return place.path();
-    });
-    if (taken != 0) return taken;
+    int taken = 0;
+    const auto take = [&] {  // a folder needs room for more names, too
+        taken = pool_.take([&](int number) {
+            nameFile(place, recordFileName(folder, request.time, number));
+            return place.path();
+        });
+        return taken != Result::RecordIoError;
+    };
+    const int fitting = fit(take);
+    if (fitting != 0 || taken != 0) return fitting != 0 ? fitting : taken;
     newestDay_ = std::max<std::int64_t>(newestDay_, *parseDayName(place.day.day));
     return 0;
 }
@@ -273,8 +274,9 @@ std::int64_t IndexedDirectory::lastEnd(const RecordRequest& request) {
     return std::max(endOf(day, IndexKind::Main), endOf(day, IndexKind::Backup));
 }
 
-void IndexedDirectory::takeBack(const RecordPlace& place) {
+void IndexedDirectory::takeBack(const RecordPlace& place, bool isRefused) {
     if (!place.entry) pool_.give(place.path());
+    if (isRefused) pool_.shrink(1);
 }
 
 bool IndexedDirectory::reclaim() {

@@ -21,7 +21,7 @@ public:
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
     std::int64_t lastEnd(const RecordRequest& request) override;
-    void takeBack(const RecordPlace& place) override;
+    void takeBack(const RecordPlace& place, bool isRefused) override;
     bool reclaim() override;
     bool recount() override;
     int replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) override;

@@ -145,6 +145,11 @@ int RecordDirectory::replace(const OldRecord& record, const RecordRequest& reque
     return recycle(record, roomFor(request)) && hasRoom() ? createFile(request, place) : Result::RecordNoFreeFile;
 }
 
+void RecordDirectory::judgeRoom(const RecordPlace& place, RoomWatch::Takes takes) {
+    if (room_.judge(place.roomMade, takes))
+        CleanSpaceLog.write(disk_->root(), "the disk is full for other reasons: at most one recording a minute goes");
+}
+
 bool RecordDirectory::nameFile(RecordPlace& place, const std::string& name) {
     for (int i = 0; i < 100; ++i) {
         place.head.fileName = i == 0 ? name : name + std::to_string(i);

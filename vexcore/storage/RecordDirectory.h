@@ -18,6 +18,7 @@
 #include "vexcore/storage/RecordRequest.h"
 #include "vexcore/storage/RecordRetention.h"
 #include "vexcore/storage/RecordWriter.h"
+#include "vexcore/storage/RoomWatch.h"
 #include "vexcore/storage/SourcePolicy.h"
 #include "vexcore/storage/StorageListener.h"
 
@@ -71,8 +72,8 @@ public:
     /// May take long: when the camera's last recording of the day ended; 0 for none.
     virtual std::int64_t lastEnd(const RecordRequest&) { return 0; }
     /// Takes a file back that nothing could be recorded into. Otherwise each attempt would cost another one, and in the
-    /// end a recording.
-    virtual void takeBack(const RecordPlace&) {}
+    /// end a recording. Where the disk had no room for the index, the file makes it.
+    virtual void takeBack(const RecordPlace&, bool /*isRefused*/ = false) {}
 
     /// May take long: gets room back that needs no recording to go. Whether there is some now.
     virtual bool reclaim() { return hasRoom(); }
@@ -89,6 +90,10 @@ public:
     bool take(const OldRecord& record) { return earliest_.forget(record); }
     /// May take long: deletes it and keeps its room. False for one that is locked or in use. The log tells the reason.
     bool recycle(const OldRecord& record, const std::string& reason);
+    /// Whether recordings that go make room here.
+    RoomWatch& room() { return room_; }
+    /// Tells what a file takes.
+    void judgeRoom(const RecordPlace& place, RoomWatch::Takes takes);
     /// Recycles a recording and makes a file in its room, which nobody else takes in between.
     virtual int replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place);
     /// When the newest recording was made that the disk holds, to the day; 0 for none.
@@ -172,6 +177,7 @@ private:
 
     std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
     ClockWatch clock_;
+    RoomWatch room_;
     RecordDirWriteState writes_;
     std::int64_t loggedSpeed_ = 0;
     EarliestRecords earliest_{[this] { return findEarliest(); }};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/Clock.h"
 #include "vexcore/Results.h"
 
 namespace vexcore {
@@ -46,7 +47,7 @@ Candidate earliestOf(const Directories& directories) {
     Candidate earliest;
     for (const auto& directory : directories) {
         const Waiting waiting(*directory);
-        auto record = directory->isUsable() ? directory->earliest() : std::nullopt;
+        auto record = directory->isUsable() && directory->room().isOpen() ? directory->earliest() : std::nullopt;
         if (!record || (earliest.record && earliest.record->beginTime <= record->beginTime)) continue;
         earliest = {directory, std::move(record)};
     }
@@ -67,6 +68,7 @@ int replace(const Candidate& old, const RecordRequest& request, RecordPlace& pla
     RecordRequest fresh = request;
     fresh.mayContinue = false;
     const Waiting waiting(*old.directory);
+    if (!old.directory->room().enter()) return Result::RecordNoRoom;
     const int result = old.directory->replace(*old.record, fresh, place);
     if (result == 0) directory = old.directory;
     return result;
@@ -77,6 +79,7 @@ int replace(const Candidate& old, const RecordRequest& request, RecordPlace& pla
 int findRoom(Directories directories, const RecordRequest& request, bool isCycle, RecordPlace& place,
              std::shared_ptr<RecordDirectory>& directory) {
     int result = createFile(directories, request, place, directory);
+    const bool hadRoom = result == 0;
     while (result == Result::RecordNoFreeFile) {
         if (findsRoom(directories, &RecordDirectory::reclaim)) {
             result = createFile(directories, request, place, directory);
@@ -93,6 +96,7 @@ int findRoom(Directories directories, const RecordRequest& request, bool isCycle
     }
     if (result == Result::RecordNoFreeFile && isCycle && request.ended)
         result = replace({request.endedIn, request.ended}, request, place, directory);
+    if (result == 0 && !hadRoom) place.roomMade = quenor::Clock::steady();
     return result == Result::RecordNoFreeFile ? Result::RecordNoRoom : result;
 }
 

@@ -106,17 +106,30 @@ int RecordStorage::startFile(const RecordBlock& block) {
     }
     writer_ = std::make_shared<RecordWriter>(std::move(place));
     const RecordDirectory::Waiting waiting(*directory_);
-    result = writer_->open();
+    bool isRefused = false;
+    result = use([&] { return writer_->open(); }, isRefused);
     if (result != 0) {
         const RecordPlace unused = writer_->place();
         writer_ = nullptr;
-        directory_->takeBack(unused);
+        directory_->takeBack(unused, isRefused);
         mayContinue_ = false;
         return result;
     }
     RecordUpdateManager::getInstance().addWriter(writer_, directory_->settings().diskName);
     needsFile_ = false;
     return 0;
+}
+
+/// Writes to the present file, and finds out whether the disk had no room for that.
+int RecordStorage::use(const std::function<int()>& write, bool& isRefused) {
+    using Takes = RoomWatch::Takes;
+    const int refusals = directory_->disk().countRefusals();
+    const int result = write();
+    isRefused = result != 0 && directory_->disk().countRefusals() != refusals;
+    const bool isFull = result == Result::RecordFileFull;
+    if (result == 0 || isRefused || isFull)
+        directory_->judgeRoom(writer_->place(), isRefused ? Takes::Nothing : isFull ? Takes::All : Takes::Some);
+    return result;
 }
 
 int RecordStorage::store(const RecordBlock& block) {
@@ -126,13 +139,14 @@ int RecordStorage::store(const RecordBlock& block) {
     for (const RecordReason& reason : block.reasons) stretch.alarms.add(reason.majorType, reason.minorType);
     const RecordDirectory::Waiting waiting(*directory_);
     const std::int64_t begin = quenor::Clock::steady();
-    const int result = writer_->write(block.packets, stretch);
+    bool isRefused = false;
+    const int result = use([&] { return writer_->write(block.packets, stretch); }, isRefused);
     const std::int64_t duration = quenor::Clock::steady() - begin;
     isRepeating_ = result != 0 && result != Result::RecordFileFull && result != Result::RecordTimeWentBack;
     if (result == 0) directory_->countWritten(size, duration);
     if (duration > LongWrite) logSlowWrite(writer_->place(), result, size, duration);
     if (std::exchange(lastResult_, result) != result) logFailure(writer_->place(), result);
-    if (result == Result::RecordWriteFailed && writer_->isRefused()) return leaveRefused();
+    if (result == Result::RecordWriteFailed && isRefused && !writer_->place().hasIndex) return leaveRefused();
     // Where only the index failed, closing it at once tries that again before anything else is written there.
     const bool isStuck = result == Result::RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
     if (result == Result::RecordWriteFailed || isStuck) directory_->closeLater(takeWriter());

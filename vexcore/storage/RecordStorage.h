@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 
 #include "vexcore/storage/IRecordStorage.h"
@@ -36,6 +37,7 @@ public:
 private:
     int store(const RecordBlock& block);
     int startFile(const RecordBlock& block);
+    int use(const std::function<int()>& write, bool& isRefused);
     int leaveRefused();
     std::shared_ptr<RecordWriter> takeWriter();
 

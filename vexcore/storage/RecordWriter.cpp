@@ -107,11 +107,6 @@ bool RecordWriter::markDay() {
     return dayMark_ != nullptr;
 }
 
-bool RecordWriter::isRefused() {
-    const std::lock_guard guard(mutex_);
-    return file_ != nullptr && file_->isRefused();
-}
-
 bool RecordWriter::close() {
     const std::lock_guard guard(mutex_);
     if (file_ == nullptr) return true;

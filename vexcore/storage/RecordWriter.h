@@ -23,6 +23,7 @@ struct RecordPlace {
     std::shared_ptr<DiskFile> claim = nullptr;  // keeps others from going on with it, too
     IndexKind index = IndexKind::Main;
     bool isSafeAtOnce = false;  // all that is written, as the disk may be full before it says so
+    std::int64_t roomMade = 0;  // on the steady clock, when room was made for this file; 0 for none
 
     std::string path() const { return day.file(head.fileName); }
     OldRecord record() const { return {day, index, head.fileName, head.beginTime}; }
@@ -47,8 +48,6 @@ public:
     void setUpdateFlag() { isSafeAtOnce_ = true; }
 
     const RecordPlace& place() const { return place_; }
-    /// For the thread that writes: whether the disk refuses the bytes that the last write had.
-    bool isRefused();
     /// Bytes in the file. For the thread that writes.
     std::int64_t length() const { return length_; }
 

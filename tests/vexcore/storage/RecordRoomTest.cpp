@@ -507,6 +507,46 @@ TEST_F(RecordRoomTest, IsNotAskedForAloudOnADiskThatIsTooSlow) {
     EXPECT_THAT(alarms.codes, testing::ElementsAre(RecorderAlarm::DiskFailed));
 }
 
+/// It is full for other reasons than recordings, so none of them helps.
+TEST_F(RecordRoomTest, IsNotMadeAgainAndAgainWhereFilesFailAllTheSame) {
+    struct Alarms : StorageListener {
+        void onDiskAlarm(const DiskAlarm& alarm) override { code = alarm.code; }
+        void onClockJump() override {}
+        void onLostPlace() override {}
+        std::atomic<int> code{0};
+    } alarms;
+    start(30, 2);
+    directories_.setListener(&alarms);
+    ASSERT_EQ(record(1, 30), 0);
+    struct Frames : HeldFrames {
+        bool continueAt(std::int64_t) override { return true; }
+    } frames;
+    RecordStorage storage(directories_, frames);
+    ASSERT_EQ(storage.open(sourceOf(2), false), 0);
+    TestCamera camera(Noon + 1000);
+    const auto writeFor = [&](int seconds) {
+        int written = 0;
+        for (int i = 0; i < seconds; ++i) {
+            written += storage.write(camera.next().block()) == 0;
+            advance(quenor::Second);
+        }
+        return written;
+    };
+    {
+        const quenor::DiskFault full(disk_->root(), quenor::DiskFault::Short, 30'000);
+        writeFor(10);
+        EXPECT_EQ(count(1), 27);
+        EXPECT_EQ(alarms.code, RecorderAlarm::DiskFull);
+        writeFor(180);
+        EXPECT_EQ(count(1), 24);
+    }
+    EXPECT_GT(writeFor(100), 39);
+    EXPECT_EQ(writeFor(100), 100);
+    EXPECT_LT(count(1), 20);
+    storage.close();
+    directories_.setListener(nullptr);
+}
+
 TEST_F(RecordRoomTest, IsPaidForByACameraThatChangesAllTheTime) {
     start(100, 2);
     ASSERT_EQ(record(1, 60), 0);

@@ -75,7 +75,6 @@ private:
             return false;
         }
         std::int64_t length() override { return file_->length(); }
-        bool isRefused() const override { return file_->isRefused(); }
 
     private:
         UnsafeDisk& disk_;
