@@ -281,6 +281,7 @@ void IndexedDirectory::takeBack(const RecordPlace& place, bool isRefused) {
 
 bool IndexedDirectory::reclaim() {
     if (!hasRoom()) emptyClearedFolders();
+    if (!hasRoom()) pool_.load();  // other programs and applications delete recordings, too
     return hasRoom();
 }
 

@@ -278,6 +278,16 @@ TEST_F(RecordRoomTest, IsWhatWasClearedFirst) {
     EXPECT_EQ(count(1), 9);
 }
 
+TEST_F(RecordRoomTest, IsWhatOthersHaveJustDeleted) {
+    start(4, 2);
+    ASSERT_EQ(record(1, 8), 0);
+    const int all = count();
+    ASSERT_EQ(deleteRecords({disk_}, sourceOf(1), {Noon + 6, Noon + 8}), 0);
+    ASSERT_LT(count(), all);
+    ASSERT_EQ(record(2, all - count(), Noon + 100), 0);
+    EXPECT_EQ(count(), all);
+}
+
 TEST_F(RecordRoomTest, GrowsAndShrinksWithItsSpace) {
     start(4, 1);
     ASSERT_EQ(record(1, 6), 0);
