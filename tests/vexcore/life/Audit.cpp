@@ -103,7 +103,7 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
     const std::vector<Found> found = search(camera, 0, 0, result);
     if (all.empty()) return;
     // A file may begin with pictures that build on a key picture in another one, which may have gone.
-    const std::int64_t group = camera.keyInterval * Camera::Interval / Second;
+    const std::int64_t group = camera.groupSeconds();
     if (result != 0) fail("a search gives " + std::to_string(result));
     for (const Played& played : all) {
         if (!camera.pictures[played.number].isDue) continue;
@@ -138,7 +138,8 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
         if (each == all.end() || each->number != std::prev(each)->number + 1) return;
     }
     // The last key picture before the begin, unless there is a gap between.
-    const auto nextKey = std::find_if(next, all.end(), [](const Played& each) { return each.isKey; });
+    const auto isKey = [](const Played& each) { return each.isKey; };
+    const auto nextKey = std::find_if(next, all.end(), isKey);
     auto first = nextKey;
     if (gap <= SmallestGap) {
         first = next;
@@ -156,6 +157,10 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     // Several may have come in one second.
     while (first != all.begin() && part.front().number < first->number && timeOf(*std::prev(first)) == timeOf(*first))
         --first;
+    // That of the very second may have come after its begin.
+    const auto before = std::find_if(std::make_reverse_iterator(first), all.rend(), isKey);
+    if (timeOf(*first) == begin && before != all.rend() && part.front().number == before->number)
+        first = std::prev(before.base());
     if (part.front().number != first->number)
         fail(describe(camera, part.front().number) + " comes first, not " + describe(camera, first->number) + asked);
     for (const Played& played : part) {

@@ -30,7 +30,7 @@ Picture& addPicture(Camera& camera) {
     picture.sent = camera.nextPicture;
     picture.isKey = camera.count % camera.keyInterval == 0;
     ++camera.count;
-    camera.nextPicture += Camera::Interval;
+    camera.nextPicture += camera.interval;
     return picture;
 }
 

@@ -35,11 +35,12 @@ Drive* findDrive(const std::string& path) {
 bool touch(const std::string& path, bool writes) {
     const Drive* drive = findDrive(path);
     if (drive == nullptr) return true;
+    if (writes && path.ends_with(".bakindex")) drives->lastArrival = machine->steady;
     while (drive->trouble == Drive::Hangs) sleep(Second / 10);
     if (drive->trouble == Drive::Slow) {
         sleep(drive->delay);
     } else if (random(drives->yields) == 0) {
-        sleep(0);
+        sleep(writes ? random(drive->pace + 1) : 0);
     }
     const bool isRefused = drive->trouble == Drive::Gone || (drive->trouble == Drive::ReadOnly && writes);
     if (isRefused) errno = drive->trouble == Drive::Gone ? EIO : EROFS;

@@ -24,6 +24,7 @@ struct Drive {
     int files = 0;  // that recordings may take
     Trouble trouble = None;
     std::int64_t delay = 0;
+    std::int64_t pace = 0;     // how long a write takes at most while nothing is wrong
     std::int64_t changed = 0;  // its trouble, or its settings
     std::int64_t nextChange = 0;
     bool isFull = false;  // of what others have put there
@@ -38,7 +39,8 @@ struct Drives {
     static constexpr int Most = 4;
     Drive all[Most];
     int count = 0;
-    int yields = 4;  // one of so many touches lets another thread run
+    int yields = 4;                // one of so many touches lets another thread run
+    std::int64_t lastArrival = 0;  // of something that a backup disk had
     Drive* begin() { return all; }
     Drive* end() { return all + count; }
 };

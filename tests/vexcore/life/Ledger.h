@@ -19,10 +19,9 @@ struct Picture {
     bool isLost;  // on its way, or what it builds on was
 };
 
-/// One that sends two pictures a second: fewer, and recordings can't tell how long they last.
+/// One that sends two pictures a second or some more: fewer, and recordings can't tell how long they last.
 struct Camera {
     static constexpr char Address[] = "10.0.0.5";
-    static constexpr std::int64_t Interval = Second / 2;
     static constexpr int MostPictures = 1'000'000, SecondsAfter = 10;  // an alarm
 
     char device[16] = "";
@@ -32,7 +31,8 @@ struct Camera {
     int keepDays = 0;
     bool isByAlarm = false;
     int secondsBefore = 0;
-    int keyInterval = 1;  // pictures
+    std::int64_t interval = Second / 2;  // between two pictures
+    int keyInterval = 1;                 // pictures
     int pictureSize = 0;
 
     std::int64_t nextPicture = 0;  // when, on the steady clock
@@ -47,6 +47,8 @@ struct Camera {
 
     vexcore::RecordSource source() const { return {device, Address, number}; }
     vexcore::RecordInfo info() const { return {device, Address, number}; }
+    /// How far its key pictures are apart, rounded up.
+    std::int64_t groupSeconds() const { return (keyInterval * interval + Second - 1) / Second; }
     /// Whether a reason to record it holds beyond doubt.
     bool isRecorded() const { return !isByAlarm || machine->steady < alarmUntil - 2 * Second; }
     /// The first one sent then or later.

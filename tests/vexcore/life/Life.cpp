@@ -26,31 +26,34 @@ void choose(Camera& camera, int number) {
     camera.keepDays = camera.isCycle ? 0 : static_cast<int>(random(3));
     camera.isByAlarm = isChance(30);
     camera.secondsBefore = camera.isByAlarm ? static_cast<int>(random(30)) : 0;
+    camera.interval = randomBetween(300, 500) * 1000;
     camera.keyInterval = static_cast<int>(randomBetween(1, 24));
     camera.pictureSize = static_cast<int>(randomBetween(200, 1500));
     camera.nextPicture = machine->steady + random(Second);
     note(std::string(camera.device) + ": " + (camera.isCycle ? "in a cycle" : "kept") +
          (camera.isByAlarm ? ", when there is an alarm" : "") + ", one of " + std::to_string(camera.keyInterval) +
-         " is a key picture, " + std::to_string(camera.pictureSize) + " bytes");
+         " is a key picture, " + std::to_string(camera.pictureSize) + " bytes each " +
+         std::to_string(camera.interval / 1000) + " ms");
 }
 
 void build(const std::string& folder) {
     ledger = makeShared<Ledger>();
     drives = makeShared<Drives>();
     ledger->fileSize = randomBetween(2, 5) * 65'536;
-    const int count = static_cast<int>(randomBetween(1, 3));
-    const bool hasBackup = isChance(30);
+    const bool hasBackup = isChance(50);
+    const int count = hasBackup && isChance(70) ? 1 : static_cast<int>(randomBetween(1, 3));
     for (int i = 0; i < count + hasBackup; ++i) {
         const int files = static_cast<int>(randomBetween(10, Drive::MostFiles));
         Drive& drive =
             addDrive(folder + "/disk" + std::to_string(i + 1), (Drive::MostFiles + 3) * ledger->fileSize + (16 << 20));
         drive.files = files;
         drive.isForBackups = i == count;
+        drive.pace = randomBetween(0, 50) * 1000;
         note(std::string(drive.root) + ": " + std::to_string(files) + " files of " + std::to_string(ledger->fileSize) +
              (drive.isForBackups ? ", for backups" : ""));
     }
     ledger->cameraCount = static_cast<int>(randomBetween(2, 4));
-    ledger->recorderCount = isChance(30) ? 2 : 1;
+    ledger->recorderCount = isChance(40) ? 2 : 1;
     for (int i = 0; i < ledger->cameraCount; ++i) {
         choose(ledger->cameras[i], i);
         ledger->cameras[i].recorder = 1 + i % ledger->recorderCount;
@@ -61,6 +64,7 @@ void build(const std::string& folder) {
 class Fate {
 public:
     void goOn() {
+        if (machine->steady - drives->lastArrival < 5 * Second && isChance(40)) interruptArrival();
         for (Drive& drive : *drives) {
             if (machine->steady >= drive.nextChange) change(drive);
             if (drive.trouble != Drive::None) ledger->lastTrouble = machine->steady;
@@ -78,6 +82,13 @@ public:
     }
 
 private:
+    /// While recordings of a backup disk come home.
+    void interruptArrival() {
+        std::int64_t& next = isChance(50) ? nextStart_[1 + random(ledger->recorderCount)]
+                                          : drives->all[random(drives->count)].nextChange;
+        next = machine->steady;
+    }
+
     void change(Drive& drive) {
         const bool isFirst = drive.nextChange == 0;
         const bool isQuiet = drive.trouble == Drive::None && machine->steady - drive.changed > 10 * Minute;

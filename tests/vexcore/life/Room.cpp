@@ -41,7 +41,7 @@ std::int64_t earliestBegin(const Camera& camera, int number) {
 
 /// Whether something was locked in a file that begins then, and the next one at the end, or needs its last key picture.
 bool holdsLocked(const Camera& camera, std::int64_t begin, std::int64_t end) {
-    if (end != Forever) end += camera.keyInterval * Camera::Interval / Second;
+    if (end != Forever) end += camera.groupSeconds();
     return std::any_of(camera.pictures, camera.pictures + camera.count, [&](const Picture& picture) {
         return picture.isLocked && picture.time / Second >= begin - 2 && picture.time / Second - 2 <= end;
     });
