@@ -35,6 +35,8 @@ void EarliestRecords::add(const std::vector<OldRecord>& records) {
         const bool isNext = foundNone_ || found_.upper_bound(record) != found_.end();
         if (isNext && !passedOver_.contains(record)) found_.insert(record);
     }
+    // Where there was none, others have come up as well of which nobody tells.
+    if (foundNone_ && !records.empty()) isOutdated_ = true;
 }
 
 void EarliestRecords::keepReady(std::size_t count) {
