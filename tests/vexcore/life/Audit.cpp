@@ -59,6 +59,13 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
         fail(describe(camera, missing.back()) + " is missing, and " + std::to_string(older) + " older files are there");
 }
 
+/// Something doesn't come that was played a moment ago: unless it had to make room since, that is wrong.
+void judgeMissing(const Camera& camera, int number, const std::string& what) {
+    int result = 0;
+    const std::vector<Played> all = play(camera, 0, 0, result);
+    if (std::any_of(all.begin(), all.end(), [&](const Played& played) { return played.number == number; })) fail(what);
+}
+
 /// The numbers that were played, as in "0-17 21-40".
 std::string textOf(const std::vector<Played>& all) {
     std::string text;
@@ -111,7 +118,9 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
         const bool isFound = std::any_of(found.begin(), found.end(), [&](const Found& stretch) {
             return time >= stretch.begin - 1 - group && time <= stretch.end + 1 + group;
         });
-        if (!isFound) fail(describe(camera, played.number) + " is played, and no search finds it");
+        if (!isFound)
+            return judgeMissing(camera, played.number,
+                                describe(camera, played.number) + " is played, and no search finds it");
     }
     for (const Found& stretch : found) {
         const bool isPlayed = std::any_of(all.begin(), all.end(), [&](const Played& played) {
@@ -152,7 +161,8 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     if (first == all.end() || timeOf(*first) + (gap > SmallestGap ? 1 : 0) > end) return;
     const bool mayBeNext = nextKey != all.end() && timeOf(*nextKey) <= begin + unsure;  // in another file
     if (part.empty() && (end <= begin + unsure || (mayBeNext && timeOf(*nextKey) >= end))) return;
-    if (part.empty()) fail("nothing comes" + asked + ": " + std::to_string(result));
+    if (part.empty())
+        return judgeMissing(camera, first->number, "nothing comes" + asked + ": " + std::to_string(result));
     if (mayBeNext && part.front().number == nextKey->number) first = nextKey;
     // Several may have come in one second.
     while (first != all.begin() && part.front().number < first->number && timeOf(*std::prev(first)) == timeOf(*first))
@@ -162,15 +172,19 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     if (timeOf(*first) == begin && before != all.rend() && part.front().number == before->number)
         first = std::prev(before.base());
     if (part.front().number != first->number)
-        fail(describe(camera, part.front().number) + " comes first, not " + describe(camera, first->number) + asked);
+        return judgeMissing(
+            camera, first->number,
+            describe(camera, part.front().number) + " comes first, not " + describe(camera, first->number) + asked);
     for (const Played& played : part) {
         if (first == all.end()) return;  // recorded meanwhile
         if (played.number != first->number)
-            fail(describe(camera, played.number) + " comes, not " + describe(camera, first->number) + asked);
+            return judgeMissing(
+                camera, first->number,
+                describe(camera, played.number) + " comes, not " + describe(camera, first->number) + asked);
         ++first;
     }
     if (first != all.end() && timeOf(*first) < end)
-        fail(describe(camera, first->number) + " doesn't come any more" + asked);
+        return judgeMissing(camera, first->number, describe(camera, first->number) + " doesn't come any more" + asked);
     if (timeOf(part.back()) > end + SmallestGap) fail(describe(camera, part.back().number) + " comes, too" + asked);
 }
 
