@@ -65,6 +65,8 @@ struct IndexEntry {
     std::int64_t endTime() const {
         return items.empty() ? head.beginTime : head.beginTime + items.back().time + items.back().duration;
     }
+    /// When its last part began. By that one sees which recording is newer, as lengths are rounded.
+    std::int64_t lastTime() const { return head.beginTime + (items.empty() ? 0 : items.back().time); }
     bool isLocked() const;
     bool isClosed() const { return openBlock == end; }
     bool operator==(const IndexEntry&) const = default;

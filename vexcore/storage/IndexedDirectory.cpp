@@ -190,12 +190,13 @@ bool IndexedDirectory::repair(const RecordDay& day) {
 
 /// Whether the camera's last file takes what comes next. Then nobody else can go on with it.
 bool IndexedDirectory::goOn(const RecordRequest& request, RecordPlace& place) {
-    const std::int64_t end = endOf(place.day, IndexKind::Backup);  // what came home from a backup disk may be newer
+    const std::int64_t newest =
+        lastTimeOf(place.day, IndexKind::Backup);  // what came home from a backup disk may be newer
     // Who recorded it last may just be writing down its end, and then closes it.
     DayIndex::of(disk_, place.day)->useLast([&](const IndexEntry& last) {
         const bool fits = last.head.version == 3 && last.head.stream == request.stream && !last.isBroken &&
                           last.dataSize() < StorageParams::instance().limitOf(fileSize_) &&
-                          last.endTime() - 1 <= request.time && last.endTime() >= end;
+                          last.endTime() - 1 <= request.time && last.lastTime() > newest;
         const std::string path = place.day.file(last.head.fileName);
         if (!fits || disk_->open(path, FileUse::Alone) == nullptr) return;
         place.claim = disk_->open(path, FileUse::Record);
@@ -264,14 +265,14 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     return 0;
 }
 
-std::int64_t IndexedDirectory::endOf(const RecordDay& day, IndexKind kind) {
+std::int64_t IndexedDirectory::lastTimeOf(const RecordDay& day, IndexKind kind) {
     const auto entries = DayIndex::of(disk_, day, kind)->read();
-    return entries == nullptr || entries->empty() ? 0 : entries->back().endTime();
+    return entries == nullptr || entries->empty() ? 0 : entries->back().lastTime();
 }
 
-std::int64_t IndexedDirectory::lastEnd(const RecordRequest& request) {
+std::int64_t IndexedDirectory::lastTime(const RecordRequest& request) {
     const RecordDay day{disk_->root(), sourceFolderName(request.source), dayName(request.time)};
-    return std::max(endOf(day, IndexKind::Main), endOf(day, IndexKind::Backup));
+    return std::max(lastTimeOf(day, IndexKind::Main), lastTimeOf(day, IndexKind::Backup));
 }
 
 void IndexedDirectory::takeBack(const RecordPlace& place, bool isRefused) {

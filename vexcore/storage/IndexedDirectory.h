@@ -20,7 +20,7 @@ public:
     FileCounts fileCounts() const override { return {pool_.madeCount(), pool_.freeCount()}; }
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
-    std::int64_t lastEnd(const RecordRequest& request) override;
+    std::int64_t lastTime(const RecordRequest& request) override;
     void takeBack(const RecordPlace& place, bool isRefused) override;
     bool reclaim() override;
     bool recount() override;
@@ -51,7 +51,7 @@ private:
     bool removeFile(const OldRecord& record);
     void removeIfEmpty(const RecordDay& day);
     bool repair(const RecordDay& day);
-    std::int64_t endOf(const RecordDay& day, IndexKind kind);
+    std::int64_t lastTimeOf(const RecordDay& day, IndexKind kind);
     bool goOn(const RecordRequest& request, RecordPlace& place);
 
     const std::int64_t fileSize_;

@@ -213,13 +213,13 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
 
 std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& request) const {
     std::shared_ptr<RecordDirectory> last;
-    std::int64_t end = 0;
+    std::int64_t newest = 0;
     for (const auto& directory : directories()) {
         if (!directory->isUsableNow()) return nullptr;
         const RecordDirectory::Waiting waiting(*directory);
-        const std::int64_t next = directory->lastEnd(request);
-        if (next > end) last = directory;
-        end = std::max(end, next);
+        const std::int64_t next = directory->lastTime(request);
+        if (next >= newest) last = next > newest ? directory : nullptr;  // of two in one second nobody knows
+        newest = std::max(newest, next);
     }
     return last;
 }

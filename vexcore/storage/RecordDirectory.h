@@ -69,8 +69,8 @@ public:
 
     /// May take long. 0 or a record code.
     virtual int createFile(const RecordRequest& request, RecordPlace& place) = 0;
-    /// May take long: when the camera's last recording of the day ended; 0 for none.
-    virtual std::int64_t lastEnd(const RecordRequest&) { return 0; }
+    /// May take long: when the last part of the camera's newest recording of the day began; 0 for none.
+    virtual std::int64_t lastTime(const RecordRequest&) { return 0; }
     /// Takes a file back that nothing could be recorded into. Otherwise each attempt would cost another one, and in the
     /// end a recording. Where the disk had no room for the index, the file makes it.
     virtual void takeBack(const RecordPlace&, bool /*isRefused*/ = false) {}

@@ -380,28 +380,37 @@ TEST_F(RecordStorageTest, KeepsTheOrderOfShortRecordingsOnTwoDisks) {
 
 /// Otherwise that would be played behind what is recorded next.
 TEST_F(RecordStorageTest, GoesOnInNoFileThatIsOlderThanWhatCameHomeFromABackupDisk) {
-    auto recorder = start(20, {Gate}, {"a"});
-    ASSERT_EQ(recorder->record(4), 0);
-    std::string recorded = recorder->recorded;
-    recorder->storage.close();
-    {
-        TestCamera backedUp(Noon + 10);
-        const TestCamera::Second second = backedUp.next();
-        RecordRequest copy{Gate, Noon + 10};
-        copy.isCopy = true;
-        RecordPlace place;
-        std::shared_ptr<RecordDirectory> directory;
-        ASSERT_EQ(recorder->directories.createFile(copy, false, place, directory), 0);
-        RecordWriter writer(place);
-        ASSERT_EQ(writer.open(), 0);
-        ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
-        recorded += second.packets;
+    const struct {
+        const char* disk;
+        std::int64_t begin;
+        int seconds;
+    } copies[] = {{"a", Noon + 10, 1}, {"b", Noon + 4, 0}};  // the second one right behind it, of a moment
+    for (const auto& [disk, begin, seconds] : copies) {
+        SCOPED_TRACE(disk);
+        auto recorder = start(20, {Gate}, {disk});
+        ASSERT_EQ(recorder->record(4), 0);
+        std::string recorded = recorder->recorded;
+        recorder->storage.close();
+        {
+            TestCamera backedUp(begin);
+            TestCamera::Second second = backedUp.next();
+            second.stretch.seconds = seconds;
+            RecordRequest copy{Gate, begin};
+            copy.isCopy = true;
+            RecordPlace place;
+            std::shared_ptr<RecordDirectory> directory;
+            ASSERT_EQ(recorder->directories.createFile(copy, false, place, directory), 0);
+            RecordWriter writer(place);
+            ASSERT_EQ(writer.open(), 0);
+            ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
+            recorded += second.packets;
+        }
+        recorder = start(20, {Gate}, {disk});
+        recorder->camera.setTime(Noon + 20);
+        ASSERT_EQ(recorder->record(4), 0);
+        recorder->storage.close();
+        EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorded + recorder->recorded));
     }
-    recorder = start(20, {Gate}, {"a"});
-    recorder->camera.setTime(Noon + 20);
-    ASSERT_EQ(recorder->record(4), 0);
-    recorder->storage.close();
-    EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorded + recorder->recorded));
 }
 
 /// Another program may have recorded the camera meanwhile. A film of the day would show this before that.
