@@ -167,7 +167,7 @@ void Visitor::act(Camera& camera) {
         holds ? recorder_.stopAlarm(camera) : recorder_.startAlarm(camera);
     } else if (isEverythingThere()) {
         const auto choice = random(100);
-        if (choice < 2) return changePolicy(camera);
+        if (choice < 2 && camera.recorder == number_) return changePolicy(camera);
         if (choice < 5) return changeSpace();
         if (choice < 6 && canChangeEverything()) return removeFolders(camera);
         if (choice < 8 && ledger->recorderCount > 1) return changeRecorder(camera);
