@@ -107,6 +107,8 @@ bool DiskFault::allows(const std::string& path, Access access) {
 
 bool DiskFault::allowsReading(const std::string& path, std::int64_t, std::size_t) { return allows(path, Reads); }
 
+bool DiskFault::reserves(const std::string&) { return true; }
+
 std::size_t DiskFault::fitting(const File& file, std::int64_t, std::size_t length) {
     return allows(file.path(), Writes) ? length : 0;
 }
