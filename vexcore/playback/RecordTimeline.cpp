@@ -78,6 +78,11 @@ void replace(Row& row, Row& repaired) {
     std::erase_if(repaired, [](const TimelineFile& file) { return file.entry == nullptr; });  // which has moved
 }
 
+/// Of two that began in the same second, the one that ended first was recorded first.
+bool isEarlier(const TimelineFile& one, const TimelineFile& other) {
+    return std::pair(one.order, one.endOrder()) < std::pair(other.order, other.endOrder());
+}
+
 /// What stands in one row keeps its order: it is the order of recording, whatever the clock said.
 std::vector<TimelineFile> merge(std::vector<Row>& rows) {
     std::vector<TimelineFile> files;
@@ -85,8 +90,7 @@ std::vector<TimelineFile> merge(std::vector<Row>& rows) {
     while (true) {
         Row* first = nullptr;
         for (Row& row : rows) {
-            if (row.empty() || (first != nullptr && first->front().order <= row.front().order)) continue;
-            first = &row;
+            if (!row.empty() && (first == nullptr || isEarlier(row.front(), first->front()))) first = &row;
         }
         if (first == nullptr) return files;
         TimelineFile next = std::move(first->front());

@@ -455,6 +455,29 @@ TEST(RecordPlayback, ReadsRecordingsThatSearchesDoNot) {
     EXPECT_TRUE(play({disk}, Gate, {Noon}) == packetsOf(all));
 }
 
+/// A camera goes from one disk to another and back within a moment.
+TEST(RecordPlayback, PlaysWhatEndedFirstOfTwoFilesOfOneSecond) {
+    const TempFolder folder;
+    TestCamera camera(Noon);
+    const Seconds seconds{camera.next(), camera.next(), camera.next()};
+    const std::vector<Seconds> files{{seconds[1], seconds[2]}, {seconds[0]}};
+    Disks disks;
+    for (Seconds file : files) {
+        const std::string root = folder / std::to_string(disks.size());
+        std::filesystem::create_directories(root);
+        disks.push_back(std::make_shared<LocalDisk>(root));
+        file[0].stretch.time = Noon;
+        file[0].stretch.seconds = 0;
+        recordFile(disks.back(), static_cast<int>(disks.size()), file);
+    }
+    std::string played;
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open(disks, Gate, {Noon - 1}), 0);
+    EXPECT_EQ(playToEnd(playback, &played), 0);
+    EXPECT_EQ(played.substr(0, seconds[0].packets.size()), seconds[0].packets);
+    EXPECT_EQ(played.size(), packetsOf(seconds).size());
+}
+
 /// What begins without a key picture was once recorded without the mark of summer time.
 TEST(RecordPlayback, KnowsSummerTimeByTheNeighbouringFiles) {
     const TempFolder folder;
