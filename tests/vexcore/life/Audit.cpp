@@ -48,9 +48,7 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
         if (picture.sent > ledger->lastFull)
             fail(describe(camera, number) + " is missing, though there was room all the time");
     }
-    // What was slow in ten minutes counts for the next ten, and the backup disk makes room by itself then.
-    constexpr std::int64_t LongestSlow = 21 * Minute;
-    const std::int64_t vague = std::max(ledger->lastTrouble + LongestSlow, ledger->lastDisorder);
+    const std::int64_t vague = std::max(ledger->lastTrouble + Ledger::LongestSlow, ledger->lastDisorder);
     if (missing.empty() || camera.pictures[missing.back()].sent <= vague) return;
     const int older = countOlderFiles(camera, missing.back());
     constexpr int InUse = 6;  // as they were played when it was their turn to go, or hold the rest of what was locked

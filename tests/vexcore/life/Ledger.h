@@ -59,6 +59,8 @@ struct Camera {
 
 struct Ledger {
     static constexpr int MostCameras = 5;
+    // What was slow in ten minutes counts for the next ten, and the backup disk makes room by itself then.
+    static constexpr std::int64_t LongestSlow = 21 * Minute;
 
     std::int64_t fileSize = 0;
     bool mustEnd[Machine::MostPrograms] = {};  // the recorder with that number

@@ -128,9 +128,13 @@ private:
 
     /// Who finds no room isn't recorded.
     void judgeRoom() {
-        const Room room = countRoom();
+        const Room backup = countRoom(true);
+        Room room = countRoom(false);
+        if (room.all == 0) room = backup;
         const int needed = 2 * ledger->cameraCount + 2;
-        const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil;
+        const bool mayBeAway = backup.all > 0 && machine->steady < ledger->lastTrouble + Ledger::LongestSlow;
+        const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil ||
+                            (mayBeAway && backup.all - backup.recorded < needed);
         if (isFull) ledger->lastFull = machine->steady;
         if (room.hasTooMany) ledger->lastDisorder = machine->steady;
         for (Camera& camera : *ledger) {

@@ -59,23 +59,20 @@ int countLocked(const Camera& camera, const std::multiset<std::int64_t>& files) 
 
 }  // namespace
 
-Room countRoom() {
+Room countRoom(bool isForBackups) {
     Room room;
-    for (const bool isBackup : {false, true}) {
-        for (const Drive& drive : *drives) {
-            if (drive.isForBackups != isBackup || drive.trouble != Drive::None) continue;
-            Begins begins;
-            listFiles(drive, begins);
-            int recorded = 0;
-            for (const auto& [camera, files] : begins) {
-                recorded += static_cast<int>(files.size());
-                room.kept += camera->isCycle ? countLocked(*camera, files) : static_cast<int>(files.size());
-            }
-            room.all += drive.isFull ? recorded : drive.files - 1;  // others may have put something into their place
-            room.recorded += recorded;
-            room.hasTooMany |= recorded > drive.files - 1;
+    for (const Drive& drive : *drives) {
+        if (drive.isForBackups != isForBackups || drive.trouble != Drive::None) continue;
+        Begins begins;
+        listFiles(drive, begins);
+        int recorded = 0;
+        for (const auto& [camera, files] : begins) {
+            recorded += static_cast<int>(files.size());
+            room.kept += camera->isCycle ? countLocked(*camera, files) : static_cast<int>(files.size());
         }
-        if (room.all > 0) break;  // the backup waits until no other disk works
+        room.all += drive.isFull ? recorded : drive.files - 1;  // others may have put something into their place
+        room.recorded += recorded;
+        room.hasTooMany |= recorded > drive.files - 1;
     }
     return room;
 }
