@@ -55,6 +55,12 @@ std::int64_t countSame(DiskFile& copy, std::int64_t size, DiskFile& original, st
     return same;
 }
 
+/// Whether somebody records or plays it. One that can't be read is of no use to anybody.
+bool isInUse(const TimelineFile& file) {
+    return file.disk->open(file.path(), FileUse::Alone) == nullptr &&
+           file.disk->open(file.path(), FileUse::Read) != nullptr;
+}
+
 /// To copy a file takes minutes, and meanwhile somebody may lock or unlock what it holds.
 std::shared_ptr<const IndexEntry> asItIsNow(const TimelineFile& file) {
     const auto entries = file.disk->hasIndexes() ? file.index->read() : nullptr;
@@ -89,7 +95,7 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
             if (failures != failures_.end() && failures->second >= MostAttempts) continue;
             if (file.disk->presenceOf(file.path()) == Disk::Presence::No) continue;
             // The others wait, too: copies are played in the order in which they were made.
-            if (file.disk->open(file.path(), FileUse::Alone) == nullptr) return Result::NotReady;
+            if (isInUse(file)) return Result::NotReady;
             const int result = copy(file, goesOn);
             if (result != 0) return result;
             return deleteRecordFile(file) ? 0 : Result::RecordIoError;

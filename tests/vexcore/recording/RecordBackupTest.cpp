@@ -2,8 +2,10 @@
 #include "vexcore/recording/RecordBackup.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <fstream>
+#include <map>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -361,24 +363,30 @@ TEST_F(RecordBackupTest, PassesOverAFileThatHasVanished) {
     EXPECT_FALSE(hasRecords(1));
 }
 
-TEST_F(RecordBackupTest, PassesOverAFileThatCannotBeRead) {
+TEST_F(RecordBackupTest, PassesOverFilesThatCannotBeRead) {
     const RecordDay day{recorder_->disks[1]->root(), sourceFolderName(Gate), dayName(Noon)};
     const auto entries = DayIndex::of(recorder_->disks[1], day)->read();
     ASSERT_TRUE(entries && entries->size() > 2);
-    const std::string damaged = day.file(entries->front().head.fileName);
+    const std::string damaged = day.file(entries->at(0).head.fileName), closed = day.file(entries->at(1).head.fileName);
     std::filesystem::copy(damaged, folder_ / "whole");
     std::filesystem::resize_file(damaged, 50'000);
+    std::filesystem::rename(closed, folder_ / "closed");
+    ASSERT_EQ(mkfifo(closed.c_str(), 0644), 0);  // which isn't opened
     RecordBackup backup(recorder_->directories, Gate, OneSecond);
-    int result = 0, failures = 0;
-    while (result != Result::RecordNoData && failures < 10) {
+    std::map<int, int> results;
+    for (int result = 0, i = 0; result != Result::RecordNoData && i < 20; ++i) {
         result = backup.copyNext([] { return true; });
-        failures += result == Result::RecordIoError ? 1 : 0;
+        ++results[result];
     }
-    EXPECT_EQ(failures, 3);
+    EXPECT_EQ(results[Result::RecordIoError], 3);
+    EXPECT_EQ(results[Result::RecordOpenFailed], 3);
     const auto left = DayIndex::of(recorder_->disks[1], day)->read();
-    EXPECT_TRUE(left && left->size() == 1) << "all others are home";
+    EXPECT_TRUE(left && left->size() == 2) << "all others are home";
     std::filesystem::rename(folder_ / "whole", damaged);
-    EXPECT_EQ(RecordBackup(recorder_->directories, Gate, OneSecond).copyNext([] { return true; }), 0);
+    std::filesystem::remove(closed);
+    std::filesystem::rename(folder_ / "closed", closed);
+    RecordBackup again(recorder_->directories, Gate, OneSecond);
+    copyAll(again, [] { return true; });
     EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
 }
 
