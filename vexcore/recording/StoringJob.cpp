@@ -158,7 +158,7 @@ std::int64_t StoringJob::work(bool isLast) {
         if (next.isOver) return Done;
         const bool isOther = next.recording != recording_;
         if (isOther) changeRecording(next.recording);
-        if (isOther || recording_ == 0) forget(std::move(ending));
+        if (recording_ == 0 || (isOther && !next.hasEnded)) forget(std::move(ending));
         if (recording_ == 0) return isClosed ? Done : NotBeforeWoken;
         if (next.group == nullptr) return waitForFrames(next);
         if (quenor::Clock::steady() < nextTry_ && !isLast) return nextTry_;

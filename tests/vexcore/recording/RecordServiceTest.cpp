@@ -11,6 +11,7 @@
 #include "tests/Await.h"
 #include "tests/vexcore/recording/TestDisks.h"
 #include "vexcore/IAlarmListenerEx.h"
+#include "vexcore/archive/EndingRecording.h"
 #include "vexcore/media/TransportReader.h"
 #include "vexcore/pictures/SnapshotDirectory.h"
 #include "vexcore/pictures/SnapshotSearch.h"
@@ -364,6 +365,23 @@ TEST(RecordService, NeverWaitsForADisk) {
         camera.service.reset();
     }
     disks.threads.reset();
+    EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
+}
+
+TEST(RecordService, IsEndingUntilAllIsStored) {
+    TestDisks disks({"a"});
+    disks.start();
+    Camera camera(disks, 1);
+    {
+        DiskFault hanging(disks.folder / "a", DiskFault::Stuck);
+        for (const RecordReason& reason : {ByPlan, ByHand}) {
+            camera.service->setReasons({reason}, false);
+            camera.send(50);
+            hanging.awaitCall();
+            camera.service->setReasons({}, false);
+        }
+    }
+    EndingRecording::await({});
     EXPECT_EQ(disks.recorded(camera.source), range(0, 100));
 }
 
