@@ -82,7 +82,9 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
             } else if (const auto made = make_(wanted)) {
                 const auto turn = [this, made, next = std::int64_t{0}]() mutable { watch(*made, next); };
                 // What was decided since the last turn has to hold for the next program, too.
-                const auto last = [made] { made->rememberPolicies(); };
+                const auto last = [made] {
+                    if (made->isUsable()) made->rememberPolicies();  // others would be waited for once more
+                };
                 places_.push_back({made, workers_.start("dirStatusDetectionThread", turn, last)});
             }
         }
