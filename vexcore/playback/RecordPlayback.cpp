@@ -336,16 +336,38 @@ int RecordPlayback::locateTime(std::int64_t time) {
     return result;
 }
 
+/// The first key picture from an offset of the present file on.
+std::optional<std::int64_t> RecordPlayback::keyFrom(std::int64_t offset) const {
+    const auto& items = entry().items;
+    const auto key = std::find_if(items.begin(), items.end(),
+                                  [&](const IndexItem& item) { return item.isKey && item.offset >= offset; });
+    return key == items.end() || key->offset >= endOffset_ ? std::nullopt : std::optional(key->offset);
+}
+
 int RecordPlayback::locateNextKey() {
     if (!isOpen_) return Result::RecordNotOpen;
     shown_ = {};
     learnKey(current_, [&](DiskFile& file, const IndexEntry& entry) { return findNextKey(file, entry, offset_); });
-    for (const IndexItem& item : entry().items) {
-        if (!item.isKey || item.offset <= offset_ || item.offset >= endOffset_) continue;
-        seek(item.offset);
+    if (const auto key = keyFrom(offset_ + 1)) {
+        seek(*key);
         return 0;
     }
-    return enterNext() ? 0 : Result::RecordReadEnd;
+    const TimelineFile present = files_[current_];
+    const std::int64_t place = offset_, end = endOffset_;
+    while (enterNext()) {
+        // It may begin with pictures that build on a key picture in the file before.
+        if (const auto key = keyFrom(offset_)) {
+            offset_ = lastOffset_ = *key;
+            return 0;
+        }
+    }
+    if (!files_[current_].isSameAs(present)) {
+        returnTo(present);
+        file_ = nullptr;
+        endOffset_ = end;
+        seek(place);
+    }
+    return Result::RecordReadEnd;
 }
 
 int RecordPlayback::seekKeyBefore(std::int64_t offset, const KeyPlace& shown) {

@@ -53,11 +53,11 @@ std::string packetsOf(const Seconds& seconds) {
     return packets;
 }
 
-/// Two files of six seconds with a key picture every eight: the second file begins without one.
-Seconds recordRareKeys(const std::shared_ptr<Disk>& disk) {
+/// Two files with a key picture every eight seconds: the second one begins after six, without one.
+Seconds recordRareKeys(const std::shared_ptr<Disk>& disk, int length = 12) {
     TestCamera camera(Noon);
     Seconds seconds;
-    for (int i = 0; i < 12; ++i) {
+    for (int i = 0; i < length; ++i) {
         seconds.push_back(camera.next());
         seconds.back().stretch.isKey = i % 8 == 0;
     }
@@ -624,6 +624,21 @@ TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
         EXPECT_EQ(playback.locateTime(Noon + time), 0);
         EXPECT_EQ(playToEnd(playback, &rest), 0);
         EXPECT_TRUE(rest == played) << time;
+    }
+}
+
+TEST(RecordPlayback, GoesToTheNextKeyPictureWithinTheNextFile) {
+    for (const int length : {12, 8}) {
+        const TempFolder folder;
+        const auto disk = std::make_shared<LocalDisk>(folder / "");
+        const Seconds seconds = recordRareKeys(disk, length);
+        const bool hasNext = length > 8;
+        RecordPlayback playback;
+        std::string played;
+        ASSERT_EQ(playback.open({disk}, Gate, {Noon}), 0);
+        EXPECT_EQ(playback.locateNextKey(), hasNext ? 0 : Result::RecordReadEnd);
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_TRUE(played == packetsOf({seconds.begin() + (hasNext ? 8 : 0), seconds.end()})) << length;
     }
 }
 
