@@ -411,7 +411,9 @@ int RecordPlayback::locatePreviousKey(std::int64_t time) {
     const auto& items = entry().items;
     const auto next = std::find_if(items.begin(), items.end(),
                                    [&](const IndexItem& item) { return entry().head.beginTime + item.time >= time; });
-    return seekKeyBefore(next == items.end() ? entry().dataSize() : next->offset);
+    const std::int64_t end = next == items.end() ? entry().dataSize() : next->offset;
+    // Where there is no index, nothing else tells that the picture that was found is the last one until then.
+    return seekKeyBefore(found == 0 ? std::min(end, offset_ + 1) : end);
 }
 
 }  // namespace vexcore

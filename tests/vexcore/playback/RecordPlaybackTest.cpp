@@ -53,6 +53,20 @@ std::string packetsOf(const Seconds& seconds) {
     return packets;
 }
 
+/// Shows recordings as a server does, which has no index.
+struct Server : LocalDisk {
+    using LocalDisk::LocalDisk;
+    bool hasIndexes() const override { return false; }
+    bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
+        const bool isThere = LocalDisk::list(path, entries);
+        for (auto& entry : entries) {
+            if (!entry.isFolder)
+                entry.length = static_cast<std::int64_t>(std::filesystem::file_size(path + "/" + entry.name));
+        }
+        return isThere;
+    }
+};
+
 /// Two files with a key picture every eight seconds: the second one begins after six, without one.
 Seconds recordRareKeys(const std::shared_ptr<Disk>& disk, int length = 12) {
     TestCamera camera(Noon);
@@ -366,18 +380,6 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
 
 /// A key picture in high definition takes many reads, and whoever waits for its end reads some of what follows it.
 TEST(RecordPlayback, GoesBackPictureByPictureWhateverTheyTake) {
-    struct Server : LocalDisk {
-        using LocalDisk::LocalDisk;
-        bool hasIndexes() const override { return false; }
-        bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
-            const bool isThere = LocalDisk::list(path, entries);
-            for (auto& entry : entries) {
-                if (!entry.isFolder)
-                    entry.length = static_cast<std::int64_t>(std::filesystem::file_size(path + "/" + entry.name));
-            }
-            return isThere;
-        }
-    };
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
     constexpr std::int64_t midnight = Noon + quenor::SecondsPerDay / 2;
@@ -624,6 +626,27 @@ TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
         EXPECT_EQ(playback.locateTime(Noon + time), 0);
         EXPECT_EQ(playToEnd(playback, &rest), 0);
         EXPECT_TRUE(rest == played) << time;
+    }
+}
+
+TEST(RecordPlayback, GoesToTheLastKeyPictureBeforeATime) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (int i = 0; i < 12; ++i) seconds.push_back(camera.next(i % 4 == 0));
+    recordFile(disk, 0, seconds);
+    const RecordDay day{disk->root(), sourceFolderName(Gate), dayName(Noon)};
+    std::filesystem::resize_file(day.file(recordFileName(day.source, Noon, 0)), packetsOf(seconds).size());
+    for (const auto& each : {std::shared_ptr<Disk>(disk), std::shared_ptr<Disk>(new Server(folder / ""))}) {
+        for (const auto& [time, key] : {std::pair{3, 0}, {4, 0}, {6, 4}, {8, 4}, {9, 8}, {20, 8}}) {
+            RecordPlayback playback;
+            std::string played;
+            ASSERT_EQ(playback.open({each}, Gate, {Noon}), 0);
+            EXPECT_EQ(playback.locatePreviousKey(Noon + time), 0) << time;
+            EXPECT_EQ(playToEnd(playback, &played), 0);
+            EXPECT_TRUE(played == packetsOf({seconds.begin() + key, seconds.end()})) << time;
+        }
     }
 }
 
