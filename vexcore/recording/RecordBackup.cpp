@@ -127,7 +127,7 @@ std::optional<std::size_t> RecordBackup::countArrived(const TimelineFile& file, 
         for (const Copy& copy : findCopies(disk, {disk->root(), file.day.source, file.day.day})) {
             for (std::size_t first = 0; first < items.size(); ++first) {
                 if (file.entry->head.beginTime + items[first].time != copy.beginTime) continue;
-                const auto data = disk->open(copy.path, FileUse::Play);  // as this may take long
+                const auto data = disk->open(copy.path, FileUse::Play);  // it rests in between
                 const std::int64_t begin = items[first].offset;
                 const std::int64_t same = data == nullptr ? 0 : countSame(*data, copy.size, source, begin, goesOn);
                 if (same < 0) return std::nullopt;

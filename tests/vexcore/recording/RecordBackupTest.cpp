@@ -12,9 +12,11 @@
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
 #include "tests/Await.h"
+#include "tests/ScriptProgram.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/StorageParams.h"
+#include "vexcore/disks/DiskMaker.h"
 #include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/recording/BackupServiceListener.h"
 
@@ -388,6 +390,54 @@ TEST_F(RecordBackupTest, PassesOverFilesThatCannotBeRead) {
     RecordBackup again(recorder_->directories, Gate, OneSecond);
     copyAll(again, [] { return true; });
     EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
+}
+
+/// Live cameras go first, so minutes pass until a copy that broke off is compared. The server does all at once.
+TEST(RecordBackup, BlamesNoServerForItsOwnRests) {
+    const TempFolder folder;
+    ScriptProgram server("vexcore/disks/ftp_server.py", {folder / ""});
+    quenor::ClockShift clock;
+    RecordDirectories directories;
+    std::vector<DirectorySettings> all(2);
+    all[0].diskName = "me(p@ss()@ftp://127.0.0.1:" + server.readLine() + "/home";
+    all[0].kind = DiskKind::Ftp;
+    std::filesystem::create_directory(all[1].diskName = folder / "backup");
+    all[1].kind = DiskKind::Local;
+    all[1].attribute = 4;
+    for (DirectorySettings& settings : all) {
+        settings.root = findRoot(settings.kind, settings.diskName);
+        settings.usableSpace = 4 * (settings.fileSize = 64 << 20);
+    }
+    directories.setPolicy({Gate});
+    directories.setDirectories(all);
+    const auto home = directories.directories()[0];
+    for (const auto& directory : directories.directories()) directory->turn(nullptr);
+
+    struct Frames : HeldFrames {
+        bool continueAt(std::int64_t) override { return true; }
+    } frames;
+    RecordStorage storage(directories, frames);
+    ASSERT_EQ(storage.open(Gate, true), 0);
+    TestCamera camera(Noon, 500'000);
+    std::string recorded;
+    for (int i = 0; i < 8; ++i) {
+        const TestCamera::Second second = camera.next();
+        ASSERT_EQ(storage.write(second.block()), 0);
+        recorded += second.packets;
+    }
+    storage.close();
+
+    RecordBackup backup(directories, Gate);
+    int pieces = 0;
+    EXPECT_EQ(backup.copyNext([&] { return ++pieces < 3; }), Result::RecordNotReady);
+    const auto rest = [&] {
+        clock.advance(60 * quenor::Second);
+        return true;
+    };
+    EXPECT_EQ(backup.copyNext(rest), 0);
+    EXPECT_EQ(home->disk().check(), Disk::Usable);
+    EXPECT_TRUE(play({std::shared_ptr<Disk>(home, &home->disk())}, Gate, {Noon}) == recorded);
+    directories.stop();
 }
 
 TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
