@@ -77,9 +77,10 @@ std::optional<FileOverlap> FileComparison::findOverlap(const TimelineFile& earli
     }
     const auto file = earlier.disk->open(earlier.path(), FileUse::Read);
     if (file == nullptr) return std::nullopt;
-    // Most files end because they are full, and needn't be compared.
+    // Most files end because they are full, and needn't be compared. What the last write left there may be a part of
+    // its own or the end of one.
     const bool isFull = file->length() < one.dataSize() + other.items.front().size;
-    if (isFull && one.head.beginTime + one.items.back().time < time) return std::nullopt;
+    if (isFull && one.lastTime() < time && one.endTime() <= time) return std::nullopt;
     const auto next = later.disk->open(later.path(), FileUse::Read);
     if (next == nullptr) return std::nullopt;
     const auto overlap = compare(*file, one.dataSize(), placeOf(one, time), *next, other.dataSize());

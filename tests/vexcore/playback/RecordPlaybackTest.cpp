@@ -335,16 +335,24 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
     TestCamera camera(Noon), other(Noon + 2);
     const Seconds seconds{camera.next(), camera.next(), camera.next(), camera.next()};
     const TestCamera::Second lookalike = other.next();  // as large, in the same second
+    TestCamera::Second joined = seconds[2];             // to what was recorded just before, as one part
+    joined.stretch.isKey = false;
     const struct {
         const char* what;
         std::vector<Seconds> files;
         std::size_t played;
         bool isFull = false;
+        std::size_t withoutKey = 0;
     } cases[] = {
         {"a disk that hung has the next file's begin",
          {{seconds[0], seconds[1], seconds[2]}, {seconds[2], seconds[3]}},
          4},
         {"a file that is full by it", {{seconds[0], seconds[1], seconds[2]}, {seconds[2], seconds[3]}}, 4, true},
+        {"the same in one part with the second before",
+         {{seconds[0], seconds[1], joined}, {joined, seconds[3]}},
+         4,
+         true,
+         1},
         {"that and nothing else", {{seconds[2]}, {seconds[2], seconds[3]}}, 2},
         {"the same behind the other file", {{seconds[2], seconds[3]}, {seconds[2]}}, 2},
         {"nothing else in both", {{seconds[2]}, {seconds[2]}}, 1},
@@ -374,7 +382,7 @@ TEST(RecordPlayback, PlaysOnceWhatTwoFilesHold) {
         EXPECT_EQ(played.size(), c.played * lookalike.packets.size());
         std::size_t back = 0;
         while (playback.locatePreviousKey() == 0) ++back;
-        EXPECT_EQ(back, c.played);
+        EXPECT_EQ(back, c.played - c.withoutKey);
     }
 }
 
