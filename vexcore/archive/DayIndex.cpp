@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/archive/StorageParams.h"
@@ -101,7 +102,9 @@ std::shared_ptr<DayIndex> DayIndex::of(std::shared_ptr<Disk> disk, const RecordD
 }
 
 void DayIndex::countWriters(int change) {
-    if ((writers_ += change) == 0) ownEnds().set(folderOf(folderOf(path_)));
+    const auto tellEnd = [this] { ownEnds().set(folderOf(folderOf(path_))); };
+    // Without memory, playback waits half a minute for more.
+    if ((writers_ += change) == 0) quenor::withinMemory("the end of a recording", tellEnd);
     if (change > 0) ++begun_;
 }
 

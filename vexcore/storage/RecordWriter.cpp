@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
@@ -15,6 +16,11 @@ constexpr std::int64_t FlushInterval = 60 * quenor::Second;
 constexpr std::int64_t Jitter = 3;  // seconds that a camera's time may go back within a file
 
 }  // namespace
+
+/// What the index lacks when memory runs out, a repair finds in the file.
+RecordWriter::~RecordWriter() {
+    quenor::withinMemory("the end of a recording", [this] { close(); });
+}
 
 int RecordWriter::open() {
     const std::lock_guard guard(mutex_);

@@ -33,7 +33,7 @@ struct RecordPlace {
 class RecordWriter {
 public:
     explicit RecordWriter(RecordPlace place) : place_(std::move(place)), isSafeAtOnce_(place_.isSafeAtOnce) {}
-    ~RecordWriter() { close(); }
+    ~RecordWriter();
 
     int open();
     /// Result::RecordFileFull when it would get too large, Result::RecordTimeWentBack when the time has gone back,
