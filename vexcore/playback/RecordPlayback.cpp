@@ -329,7 +329,8 @@ int RecordPlayback::locateTime(std::int64_t time) {
     // The present file stays open when there is none for that time.
     const TimelineFile present = files_[current_];
     auto file = std::move(file_);
-    const int result = start(time);
+    int result = start(time);
+    if (result != 0 && timeline_->load()) result = start(time);  // another day may have begun
     if (result == 0) return 0;
     returnTo(present);
     file_ = std::move(file);
@@ -344,15 +345,26 @@ std::optional<std::int64_t> RecordPlayback::keyFrom(std::int64_t offset) const {
     return key == items.end() || key->offset >= endOffset_ ? std::nullopt : std::optional(key->offset);
 }
 
+/// Whether the present file has another one behind the present place.
+bool RecordPlayback::seekNextKey() {
+    learnKey(current_, [&](DiskFile& file, const IndexEntry& entry) { return findNextKey(file, entry, offset_); });
+    const auto key = keyFrom(offset_ + 1);
+    if (key) seek(*key);
+    return key.has_value();
+}
+
 int RecordPlayback::locateNextKey() {
     if (!isOpen_) return Result::RecordNotOpen;
     shown_ = {};
-    learnKey(current_, [&](DiskFile& file, const IndexEntry& entry) { return findNextKey(file, entry, offset_); });
-    if (const auto key = keyFrom(offset_ + 1)) {
-        seek(*key);
-        return 0;
-    }
+    if (seekNextKey()) return 0;
     const TimelineFile present = files_[current_];
+    if (current_ + 1 == files_.size() && !time_.isCutAt(entry().endTime())) {
+        // It may have been recorded on since then, or another one.
+        timeline_->load();
+        returnTo(present);
+        const bool hasGrown = entry().dataSize() > present.entry->dataSize();
+        if (hasGrown && enter(current_, offset_) && seekNextKey()) return 0;
+    }
     const std::int64_t place = offset_, end = endOffset_;
     while (enterNext()) {
         // It may begin with pictures that build on a key picture in the file before.

@@ -39,6 +39,7 @@ private:
     void learnKey(std::size_t number, const KeyFinder& find);
     void seek(std::int64_t offset);
     std::optional<std::int64_t> keyFrom(std::int64_t offset) const;
+    bool seekNextKey();
     std::int64_t readPackets(std::uint8_t* buffer, std::int64_t length);
     bool enterDay(const std::string& day, std::int64_t time);
     void forgetMissing(const TimelineFile& missing);

@@ -125,6 +125,27 @@ TEST_F(RecordStorageTest, FindsItsWayInARecording) {
     EXPECT_EQ(playback.open(recorder->disks, Gate, {Noon + 5000}), Result::RecordNoData);
 }
 
+TEST_F(RecordStorageTest, FindsItsWayInWhatIsRecordedMeanwhile) {
+    constexpr std::int64_t midnight = Noon + quenor::SecondsPerDay / 2;
+    const auto recorder = start(20);
+    recorder->camera.setTime(midnight - 12);
+    ASSERT_EQ(recorder->record(6), 0);
+    RecordPlayback steps, jumps;
+    ASSERT_EQ(steps.open(recorder->disks, Gate, {Noon}), 0);
+    ASSERT_EQ(jumps.open(recorder->disks, Gate, {Noon}), 0);
+    const auto countKeys = [&] {
+        int keys = 0;
+        while (steps.locateNextKey() == 0) ++keys;
+        return keys;
+    };
+    EXPECT_EQ(countKeys(), 4) << "behind the first one, and the last second is still growing";
+    for (const int seconds : {3, 14, 30}) {
+        ASSERT_EQ(recorder->record(seconds), 0);
+        EXPECT_EQ(countKeys(), seconds);
+    }
+    EXPECT_EQ(jumps.locateTime(midnight + 5), 0);
+}
+
 TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
     const auto recorder = start(4);
     ASSERT_EQ(recorder->record(20), 0);
