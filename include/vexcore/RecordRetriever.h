@@ -49,9 +49,15 @@ public:
     /// and nothing new is there yet. When another program did, that lasts half a minute longer. A server can't tell, so
     /// that 0 comes there at once.
     int read(char* buffer, int length) override;
+    // read() goes on from the key picture that these find.
+
+    /// The last one until that time.
     int locateTime(unsigned long time) override;
     int locateNextIFrame() override;
+    /// The last one before that time.
     int locatePreIFrame(unsigned long time) override;
+    /// The one before the last that was located or read: with a read() after each, it plays backwards. -752
+    /// (RecordBeforeBegin) at the begin.
     int locatePreIFrame() override;
     bool close() override;
     /// Of a file that was opened by its name, otherwise -1.
@@ -84,8 +90,9 @@ public:
     // Both wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played, by
     // any program, stays, and they say so; locked recordings go.
 
-    /// Deletes the files that lie between the two times. False when one of them stays. Without an end it deletes
-    /// nothing and gives false.
+    /// Deletes the files that lie between the two times. False when one of them stays. Only on disks with the attribute
+    /// 1: what a backup disk holds stays, is found, and may still come home. Without an end it deletes nothing and
+    /// gives false.
     static bool deleteRecord(const RecordInfo& record);
     /// Deletes all recordings of a device. -739 when those of a camera stay, of which one is in use.
     static int clearDeviceRecord(const std::string& deviceId);
