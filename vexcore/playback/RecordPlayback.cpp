@@ -329,8 +329,8 @@ int RecordPlayback::locateTime(std::int64_t time) {
     // The present file stays open when there is none for that time.
     const TimelineFile present = files_[current_];
     auto file = std::move(file_);
-    int result = start(time);
-    if (result != 0 && timeline_->load()) result = start(time);  // another day may have begun
+    timeline_->load();  // the camera may have come to another disk since, or another day have begun
+    const int result = start(time);
     if (result == 0) return 0;
     returnTo(present);
     file_ = std::move(file);

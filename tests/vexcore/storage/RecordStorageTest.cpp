@@ -143,7 +143,13 @@ TEST_F(RecordStorageTest, FindsItsWayInWhatIsRecordedMeanwhile) {
         ASSERT_EQ(recorder->record(seconds), 0);
         EXPECT_EQ(countKeys(), seconds);
     }
-    EXPECT_EQ(jumps.locateTime(midnight + 5), 0);
+    // The camera has come to other disks and to another day.
+    std::string piece(recorder->recorded.size() / 53, '\0');
+    for (int second = 0; second < 53; second += 5) {
+        EXPECT_EQ(jumps.locateTime(midnight - 12 + second), 0);
+        EXPECT_EQ(jumps.read(piece.data(), static_cast<int>(piece.size())), piece.size());
+        EXPECT_EQ(recorder->recorded.find(piece) / piece.size(), second);
+    }
 }
 
 TEST_F(RecordStorageTest, MakesRoomByTheEarliestAndKeepsWhatIsLocked) {
