@@ -244,7 +244,8 @@ bool RecordPlayback::grow() {
     const TimelineFile present = files_[current_];
     timeline_->load();
     returnTo(present);
-    if (entry().dataSize() > offset_ && enter(current_, offset_)) return true;
+    // What lies behind the end that was asked for makes it no longer, whatever time a damaged index gives the rest.
+    if (entry().dataSize() > offset_ && enter(current_, offset_) && endOffset_ > offset_) return true;
     const bool hasGrown = entry().dataSize() > present.entry->dataSize();
     return !hasGrown && enterNext();
 }

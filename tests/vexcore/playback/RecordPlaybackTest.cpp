@@ -618,6 +618,26 @@ TEST(RecordPlayback, LosesNoMoreThanABadSector) {
     }
 }
 
+TEST(RecordPlayback, EndsAlsoWhereADamagedIndexGoesBackInTime) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    TestCamera camera(Noon);
+    const Seconds seconds{camera.next(), camera.next()};
+    recordFile(disk, 0, seconds);
+    const auto index = DayIndex::of(disk, {disk->root(), sourceFolderName(Gate), dayName(Noon)});
+    const IndexEntry entry = index->read()->back();
+    DayIndex::Place place{entry.head.fileName, entry.begin, entry.end, entry.openBlock};
+    for (const int time : {100, 1}) {
+        const IndexItem item{.time = time, .duration = 1, .size = PacketSize, .alarms = {}};
+        ASSERT_TRUE(index->addItem(encodeIndexItem(item, 0, true), place));
+    }
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open({disk}, Gate, {Noon, Noon + 50}), 0);
+    std::string played;
+    EXPECT_EQ(playToEnd(playback, &played), 0);
+    EXPECT_TRUE(played == packetsOf(seconds));
+}
+
 TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
