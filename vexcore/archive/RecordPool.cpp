@@ -11,6 +11,7 @@
 namespace vexcore {
 namespace {
 
+constexpr int LeastPart = 8;     // of a file has to have room, which is more than a camera writes at once
 constexpr int MostFailures = 2;  // a disk may fail by chance; at the same file again, that one has a fault
 
 std::string binFolder(const std::string& root) { return RecordDay::recordFolder(root) + "/recycleBin"; }
@@ -182,11 +183,12 @@ std::int64_t RecordPool::roomOf(const std::string& path) {
     return fileSize_;
 }
 
-/// Whether it can be filled: where it has no room yet, the disk needs it.
+/// Whether it can be recorded into: where it has no room yet, the disk needs some. Others may have filled that, and
+/// then no more recordings should go than a short one needs.
 bool RecordPool::fits(const std::string& path) {
     const std::int64_t room = roomOf(path);
     quenor::DiskSpace space;
-    return room >= fileSize_ || !disk_->space(space) || room + space.free >= fileSize_;
+    return room >= fileSize_ || !disk_->space(space) || room + space.free >= fileSize_ / LeastPart;
 }
 
 int RecordPool::heldCount() {

@@ -74,6 +74,14 @@ int replace(const Candidate& old, const RecordRequest& request, RecordPlace& pla
     return result;
 }
 
+/// Where files get their room as they are written, a disk that others have filled may have less than a file can hold.
+std::int64_t roomOf(const RecordPlace& place) {
+    quenor::FileState file;
+    quenor::DiskSpace space;
+    const bool isKnown = place.disk->presenceOf(place.path(), file) == Disk::Presence::Yes && place.disk->space(space);
+    return isKnown ? std::min(file.room + space.free, place.sizeLimit) : place.sizeLimit;
+}
+
 }  // namespace
 
 int findRoom(Directories directories, const RecordRequest& request, bool isCycle, RecordPlace& place,
@@ -96,7 +104,10 @@ int findRoom(Directories directories, const RecordRequest& request, bool isCycle
     }
     if (result == Result::RecordNoFreeFile && isCycle && request.ended)
         result = replace({request.endedIn, request.ended}, request, place, directory);
-    if (result == 0 && !hadRoom) place.roomMade = quenor::Clock::steady();
+    if (result == 0 && !hadRoom) {
+        place.roomMade = quenor::Clock::steady();
+        place.room = roomOf(place);
+    }
     return result == Result::RecordNoFreeFile ? Result::RecordNoRoom : result;
 }
 

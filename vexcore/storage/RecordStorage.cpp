@@ -127,8 +127,9 @@ int RecordStorage::use(const std::function<int()>& write, bool& isRefused) {
     const int result = write();
     isRefused = result != 0 && directory_->disk().countRefusals() != refusals;
     const bool isFull = result == Result::RecordFileFull;
+    const bool hadRoom = isFull || writer_->length() > writer_->place().room / 2;  // others record there, too
     if (result == 0 || isRefused || isFull)
-        directory_->judgeRoom(writer_->place(), isRefused ? Takes::Nothing : isFull ? Takes::All : Takes::Some);
+        directory_->judgeRoom(writer_->place(), hadRoom ? Takes::All : isRefused ? Takes::Nothing : Takes::Some);
     return result;
 }
 

@@ -24,6 +24,7 @@ struct RecordPlace {
     IndexKind index = IndexKind::Main;
     bool isSafeAtOnce = false;  // all that is written, as the disk may be full before it says so
     std::int64_t roomMade = 0;  // on the steady clock, when room was made for this file; 0 for none
+    std::int64_t room = 0;      // how much it had then, in bytes
 
     std::string path() const { return day.file(head.fileName); }
     OldRecord record() const { return {day, index, head.fileName, head.beginTime}; }

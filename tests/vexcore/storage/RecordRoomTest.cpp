@@ -482,6 +482,34 @@ TEST_F(RecordRoomTest, IsMadeForTheIndexesOfANewDay) {
     EXPECT_EQ(count(1), 6);  // one for the index, one for the recording
 }
 
+/// There, files get their room only as they are written, and recordings for alarms are short.
+TEST_F(RecordRoomTest, CostsNoMoreThanItHasToOnAStickThatOthersHaveFilled) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none $TMPDIR")) return;
+    const quenor::DiskFault stick(disk_->root(), quenor::DiskFault::Grudging);
+    start(30, 2);
+    ASSERT_EQ(record(1, 20), 0);
+    ASSERT_EQ(record(2, 1), 0);  // its index needs room, too
+    {
+        std::ofstream others(folder_ / "others");
+        while (others << std::string(4096, ' ') << std::flush) continue;
+    }
+    EXPECT_EQ(record(2, 1, Noon + 1000), 0);
+    EXPECT_GE(count(1), 18);
+    struct Frames : HeldFrames {
+        bool continueAt(std::int64_t) override { return true; }
+    } frames;
+    RecordStorage storage(directories_, frames);
+    ASSERT_EQ(storage.open(sourceOf(2), false), 0);
+    TestCamera camera(Noon + 2000);
+    int written = 0;
+    for (int i = 0; i < 60; ++i) {
+        advance(quenor::Second);
+        written += storage.write(camera.next().block()) == 0;
+    }
+    EXPECT_EQ(written, 60);  // old ones first, then its own
+    storage.close();
+}
+
 TEST_F(RecordRoomTest, PassesOverAFileWithABadSector) {
     start(4, 8);
     const std::string bad = folder_ / "record/empty/NVR_00001";
