@@ -1,7 +1,6 @@
 #include "vexcore/storage/IndexedDirectory.h"
 
 #include <algorithm>
-#include <climits>
 #include <functional>
 #include <set>
 #include <utility>
@@ -129,20 +128,23 @@ bool IndexedDirectory::recount() {
     return hasRoom();
 }
 
-/// How many files the directory will have.
-bool IndexedDirectory::planFiles() {
+/// How many files the directory will have, and at most that many where the application has set no limit.
+bool IndexedDirectory::planFiles(int most) {
     quenor::DiskSpace space;
     if (!disk_->space(space)) return false;
     const DirectorySettings wanted = settings();
-    const auto most = [](std::int64_t usable) { return usable == 0 ? INT64_MAX : usable; };
-    const bool isFirst = !plannedSpace_, isLess = !isFirst && most(wanted.usableSpace) < most(*plannedSpace_);
+    const auto limit = [](std::int64_t usable) { return usable == 0 ? INT64_MAX : usable; };
+    const bool isFirst = !plannedSpace_, isLess = !isFirst && limit(wanted.usableSpace) < limit(*plannedSpace_);
+    if (plannedSpace_ != wanted.usableSpace) mostFiles_ = 0;
     plannedSpace_ = wanted.usableSpace;
     const int heldFiles = pool_.heldCount();
     const std::int64_t held = heldFiles * fileSize_;
     const bool fits = wanted.usableSpace != 0 && wanted.usableSpace - held < space.free;
     std::int64_t all = fits ? wanted.usableSpace : std::min(space.free + held, space.total);
     if (wanted.kind == DiskKind::Card) all = std::max<std::int64_t>(std::min(all, space.total - LeftOnCards), 0);
-    const int files = static_cast<int>(filesIn(all, fileSize_));
+    int files = static_cast<int>(filesIn(all, fileSize_));
+    if (wanted.usableSpace == 0) files = std::min(files, most);
+    mostFiles_ = std::max(mostFiles_, files);
     // Only who wants less than before takes room away from recordings: not somebody else who fills the disk, and not
     // one of two programs that want different amounts. At the start nobody knows that, and only empty files go.
     if (fits && (isFirst || isLess)) {
@@ -156,11 +158,12 @@ bool IndexedDirectory::planFiles() {
     return true;
 }
 
-/// Where others had filled the disk, there may be room again for what the application allows.
+/// Where others had filled the disk, there may be room again for what the application allows. Without a limit that is
+/// what there was before: what others leave beyond it is theirs.
 bool IndexedDirectory::mayHaveMore() {
     const std::int64_t now = quenor::Clock::steady();
-    const bool hasAll =
-        pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(filesIn(*plannedSpace_, fileSize_), 1);
+    const std::int64_t allowed = *plannedSpace_ == 0 ? mostFiles_ : filesIn(*plannedSpace_, fileSize_);
+    const bool hasAll = pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(allowed, 1);
     if (hasAll || now < nextPlan_) return false;
     nextPlan_ = now + BetweenPlans;
     return true;
@@ -169,7 +172,8 @@ bool IndexedDirectory::mayHaveMore() {
 /// Makes files that are missing, and gives those back that are too many. When recordings hold all that are left, they
 /// make room as soon as one has to go anyway.
 void IndexedDirectory::keepToPlan() {
-    if (plannedSpace_ != settings().usableSpace || mayHaveMore()) planFiles();
+    if (plannedSpace_ != settings().usableSpace) planFiles();
+    if (mayHaveMore()) planFiles(mostFiles_ > 0 ? mostFiles_ : INT_MAX);
     pool_.fill(FilesPerTurn);
     if (pool_.excess() > 0 && pool_.load()) pool_.shrink(std::min(pool_.excess(), FilesPerTurn));
     const auto holdTooMany = [&] {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <climits>
 #include <mutex>
 
 #include "vexcore/archive/RecordPool.h"
@@ -42,7 +43,7 @@ private:
     bool loadPool();
     bool countFiles(std::int64_t interval);
     bool listFiles(RecordPool::Names& names);
-    bool planFiles();
+    bool planFiles(int most = INT_MAX);
     bool mayHaveMore();
     void keepToPlan();
     std::vector<std::string> clearedFolders();
@@ -58,6 +59,7 @@ private:
     RecordPool pool_;
     IndexDirManager indexes_;
     std::optional<std::int64_t> plannedSpace_;  // that the application allowed last
+    int mostFiles_ = 0;                         // that were planned for it
     std::atomic<bool> tookTooMany_{false};
     bool mayTakeRecordings_ = false;  // to give room back
     int failures_ = 0;                // of the disk, when it was looked at last

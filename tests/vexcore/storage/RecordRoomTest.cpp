@@ -510,6 +510,26 @@ TEST_F(RecordRoomTest, CostsNoMoreThanItHasToOnAStickThatOthersHaveFilled) {
     storage.close();
 }
 
+/// Somebody copies a film onto a stick, and takes it away again.
+TEST_F(RecordRoomTest, IsTheSameAgainOnceOthersHaveLeftAStick) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none $TMPDIR")) return;
+    const quenor::DiskFault stick(disk_->root(), quenor::DiskFault::Grudging);
+    settings_.root = settings_.diskName = disk_->root();  // may be filled
+    directories_.setPolicy({sourceOf(1)});
+    directories_.setDirectories({settings_});
+    ASSERT_EQ(record(1, 5), 0);
+    const int files = directory()->fileCounts().all;
+    {
+        std::ofstream others(folder_ / "others");
+        while (others << std::string(4096, ' ') << std::flush) continue;
+    }
+    EXPECT_EQ(record(1, 2, Noon + 100), 0);
+    EXPECT_LT(directory()->fileCounts().all, files / 2);
+    std::filesystem::remove(folder_ / "others");
+    for (int i = 0; i < 3; ++i) advance(61 * quenor::Second);
+    EXPECT_GT(directory()->fileCounts().all, files / 2);  // indexes have taken some room
+}
+
 TEST_F(RecordRoomTest, PassesOverAFileWithABadSector) {
     start(4, 8);
     const std::string bad = folder_ / "record/empty/NVR_00001";
