@@ -21,6 +21,7 @@ using quenor::SecondsPerDay;
 
 constexpr int FilesPerTurn = 64;                 // so that recording begins long before a large disk is prepared
 constexpr std::int64_t LeftOnCards = 300 << 20;  // for whatever else a memory card is used for
+constexpr int LeastFiles = 2;                    // one tells how many there are, and nobody records into it
 constexpr std::int64_t BetweenPlans = 60 * Second;
 constexpr std::int64_t BetweenCounts = 60 * Second;
 constexpr int PauseForCount = 20;  // times as long as it took
@@ -163,7 +164,7 @@ bool IndexedDirectory::planFiles(int most) {
 bool IndexedDirectory::mayHaveMore() {
     const std::int64_t now = quenor::Clock::steady();
     const std::int64_t allowed = *plannedSpace_ == 0 ? mostFiles_ : filesIn(*plannedSpace_, fileSize_);
-    const bool hasAll = pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(allowed, 1);
+    const bool hasAll = pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(allowed, LeastFiles);
     if (hasAll || now < nextPlan_) return false;
     nextPlan_ = now + BetweenPlans;
     return true;
@@ -173,7 +174,7 @@ bool IndexedDirectory::mayHaveMore() {
 /// make room as soon as one has to go anyway.
 void IndexedDirectory::keepToPlan() {
     if (plannedSpace_ != settings().usableSpace) planFiles();
-    if (mayHaveMore()) planFiles(mostFiles_ > 0 ? mostFiles_ : INT_MAX);
+    if (mayHaveMore()) planFiles(mostFiles_ >= LeastFiles ? mostFiles_ : INT_MAX);
     pool_.fill(FilesPerTurn);
     if (pool_.excess() > 0 && pool_.load()) pool_.shrink(std::min(pool_.excess(), FilesPerTurn));
     const auto holdTooMany = [&] {

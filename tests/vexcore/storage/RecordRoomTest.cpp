@@ -530,6 +530,23 @@ TEST_F(RecordRoomTest, IsTheSameAgainOnceOthersHaveLeftAStick) {
     EXPECT_GT(directory()->fileCounts().all, files / 2);  // indexes have taken some room
 }
 
+TEST_F(RecordRoomTest, IsMadeOnceOthersHaveLeftAStickThatWasFullAtTheStart) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=6m none $TMPDIR")) return;
+    const quenor::DiskFault stick(disk_->root(), quenor::DiskFault::Grudging);
+    settings_.root = settings_.diskName = disk_->root();  // may be filled
+    directories_.setPolicy({sourceOf(1)});
+    directories_.setDirectories({settings_});
+    {
+        std::ofstream others(folder_ / "others");
+        while (others << std::string(4096, ' ') << std::flush) continue;
+    }
+    restart();
+    EXPECT_NE(record(1, 1), 0);
+    std::filesystem::remove(folder_ / "others");
+    advance(61 * quenor::Second);
+    EXPECT_EQ(record(1, 1), 0);
+}
+
 TEST_F(RecordRoomTest, PassesOverAFileWithABadSector) {
     start(4, 8);
     const std::string bad = folder_ / "record/empty/NVR_00001";
