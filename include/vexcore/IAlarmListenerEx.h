@@ -11,7 +11,7 @@ struct RecorderAlarm {
     /// The description names the disk as it was set. For a server or a share that may hold its user and password, so it
     /// doesn't belong into a log; the library's own never have them.
     enum DiskAlarm {
-        DiskWorks = 1,
+        DiskWorks = 1,     ///< also on a full one, once no camera has asked it for room for a minute
         DiskFailed = 2,    ///< or is much too slow for its cameras
         ServerFailed = 3,  ///< the same of an FTP server, or a share that can't be reached
         /// A camera finds no room: once for each disk, until it has some or nobody needs any. Or a disk is fuller than

@@ -40,7 +40,7 @@ public:
     RecordRetriever();
     ~RecordRetriever() override;
 
-    /// Plays a camera from one time to another, as one stream in whose time gaps take none. The flag makes no
+    /// Plays a camera from one time to another, as one stream in whose time long gaps take none. The flag makes no
     /// difference.
     int open(const RecordInfo& info, bool flag) override;
     /// Plays one file from a server that has no index, from its begin to its end.
