@@ -46,7 +46,7 @@ public:
 
         if (!known->empty()) {
             const IndexEntry& last = known->back();
-            lastIsWhole_ = finish(index_, last, {nullptr, !last.items.empty() && last.items.back().isLocked});
+            lastIsWhole_ = finish(index_, last, {nullptr, goesOnLocked(last)});
         }
         known = read();
         const auto isRecorded = [&](const IndexEntry& entry) {  // by somebody who has begun before the last one
@@ -100,6 +100,12 @@ private:
 
     bool isSound(const IndexEntry& entry) const {
         return !entry.isBroken && !entry.items.empty() && entry.isClosed() && files_.contains(entry.head.fileName);
+    }
+
+    /// Whether what an entry doesn't tell of counts as locked: as what came just before it, if that is known.
+    bool goesOnLocked(const IndexEntry& entry) const {
+        const bool isKnown = !entry.isBroken && !entry.items.empty();
+        return isKnown ? entry.items.back().isLocked : wasLocked_ || entry.isLocked();
     }
 
     /// What is known of the places in a file: its stream tells neither alarms nor locks.
@@ -171,7 +177,7 @@ private:
         for (const IndexEntry& entry : known) {
             if (!addMissing(entry.head.beginTime)) return false;
             const bool isWhole = &entry == &known.back() ? lastIsWhole_ : isSound(entry);
-            const Marks marks{&entry, wasLocked_ || entry.isLocked()};
+            const Marks marks{&entry, goesOnLocked(entry)};
             const bool done = isWhole ? fresh->copyEntry(*index_, entry)
                                       : keepSure(fresh, entry, marks) || addFromStream(fresh, entry.head, marks);
             if (!done) return false;

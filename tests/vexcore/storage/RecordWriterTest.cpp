@@ -369,6 +369,32 @@ TEST_F(RecordWriterTest, CountsNothingThatAPowerCutTook) {
     }
 }
 
+/// Two programs recorded and were killed: what no index tells of is locked only if what came just before it was.
+TEST_F(RecordWriterTest, LocksNothingThatNobodyLocked) {
+    const RecordPlace first = prepared(Noon), second = prepared(Noon + 100);
+    RecordWriter writer(first), other(second);
+    ASSERT_EQ(writer.open(), 0);
+    ASSERT_EQ(record(writer, 10), 0);
+    writer.close();
+    const IndexEntry entry = lastEntry();
+    ASSERT_EQ(other.open(), 0);
+    camera_.setTime(Noon + 100);
+    ASSERT_EQ(record(other, 10), 0);
+    other.close();
+    int count = 0;
+    ASSERT_TRUE(DayIndex::of(disk_, first.day)->setLocked({Noon + 2, Noon + 3}, true, count));
+    ASSERT_EQ(count, 1);
+    std::ofstream(first.day.lockMark());
+    const std::string lost(entry.end - entry.items[7].place, '\xFF');
+    std::fstream index(first.day.index(), std::ios::in | std::ios::out | std::ios::binary);
+    index.seekp(entry.items[7].place).write(lost.data(), lost.size()).flush();
+    ASSERT_TRUE(repair());
+    const auto entries = DayIndex::of(disk_, first.day)->read();
+    ASSERT_EQ(entries->size(), 2);
+    ASSERT_EQ(entries->front().items.size(), 10);
+    for (const IndexItem& item : entries->front().items) EXPECT_EQ(item.isLocked, item.time == 2) << item.time;
+}
+
 TEST_F(RecordWriterTest, LocksWhileItRecords) {
     RecordWriter writer(prepared(Noon));
     ASSERT_EQ(writer.open(), 0);
