@@ -200,8 +200,13 @@ private:
 
     /// False when nothing can be read now. Of a file that can't be read while others can, what the index says stays.
     bool addFromStream(const std::shared_ptr<DayIndex>& target, IndexHead head, const Marks& marks) {
-        const auto file = disk_->open(day_.file(head.fileName), FileUse::Read);
-        if (file == nullptr) return disk_->state() == Disk::Usable && canOpenFiles();
+        const std::string path = day_.file(head.fileName);
+        const auto file = disk_->open(path, FileUse::Read);
+        if (file == nullptr) {
+            const bool isKept = marks.entry != nullptr && disk_->presenceOf(path) != Disk::Presence::No;
+            return disk_->state() == Disk::Usable && canOpenFiles() &&
+                   (!isKept || target->copyEntry(*index_, *marks.entry));
+        }
         std::vector<RecordStretch> stretches;
         RecordStream stream(*file, 0, head.beginTime);
         const bool read = stream.read([&](std::int64_t offset, const RecordStretch& stretch) {

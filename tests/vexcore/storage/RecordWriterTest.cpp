@@ -276,6 +276,37 @@ TEST_F(RecordWriterTest, KnowsTheTimeOfPicturesBeforeTheFirstKeyPicture) {
     }
 }
 
+/// As when others take the last descriptors for a moment.
+TEST_F(RecordWriterTest, KeepsWhatADamagedIndexSaysOfAFileThatCannotBeOpened) {
+    struct RefusingDisk : LocalDisk {
+        using LocalDisk::LocalDisk;
+        std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+            return path == refused && use == FileUse::Read ? nullptr : LocalDisk::open(path, use);
+        }
+        std::string refused;
+    };
+    for (const std::int64_t begin : {Noon, Noon + 100}) {
+        camera_.setTime(begin);
+        RecordWriter writer(prepared(begin));
+        ASSERT_EQ(writer.open(), 0);
+        ASSERT_EQ(record(writer, 5), 0);
+    }
+    const RecordDay day = place(Noon).day;
+    const IndexEntry first = DayIndex::of(disk_, day)->read()->front();
+    std::fstream(day.index(IndexKind::Main), std::ios::in | std::ios::out).seekp(first.checks.back() + 4).put('x');
+    const auto disk = std::make_shared<RefusingDisk>(disk_->root());
+    ASSERT_EQ(disk->check(), Disk::Usable);
+    disk->refused = day.file(first.head.fileName);
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(repairDay(disk, day, [](const std::string&) {}));
+        const auto entries = DayIndex::of(disk_, day)->read();
+        ASSERT_TRUE(entries != nullptr && entries->size() == 2);
+        EXPECT_EQ(entries->front().dataSize(), first.dataSize());
+        EXPECT_EQ(entries->front().isBroken, !disk->refused.empty());
+        disk->refused.clear();
+    }
+}
+
 TEST_F(RecordWriterTest, FindsRecordingsWithDamagedPackets) {
     const RecordPlace first = prepared(Noon);
     {
