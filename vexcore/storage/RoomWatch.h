@@ -14,7 +14,8 @@ public:
     bool isOpen() const;
     /// The same for who deletes one at once: where that is rare, nobody else may before a minute has passed.
     bool enter();
-    /// What a file takes: what was written now, all that it may hold, or nothing more, as the disk has no room.
+    /// What a file takes: what was written now, most of the room that there was for it or all that it may hold, or
+    /// nothing more, as the disk has no room.
     enum class Takes { Some, All, Nothing };
     /// Tells that of a file for which room was made at that time, or at 0 none. True when it is the third in a row that
     /// got none.
