@@ -156,9 +156,8 @@ bool isUsed(Disk& disk, const std::string& folder) {
 
 /// The first pictures of some time may build on a key picture in the file before. Without that, nobody could see them.
 void lockKeyBefore(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, bool locked) {
-    for (const RecordSource& source : findSources(disks, cameras)) {
-        RecordTimeline timeline(disks, source, time);
-        timeline.load();
+    for (const auto& [source, folders] : findSources(disks, cameras)) {
+        const RecordTimeline timeline(folders, time);
         std::vector<TimelineFile> files;
         for (auto day = timeline.days().begin(); files.empty() && day != timeline.days().end(); ++day)
             files = timeline.filesOf(*day);
@@ -246,9 +245,8 @@ int clearDevice(const Disks& disks, const std::string& deviceId) {
 
 int deleteEarliestHours(const Disks& disks, const CameraChoice& cameras, std::int64_t before) {
     int count = 0;
-    for (const RecordSource& source : findSources(disks, cameras)) {
-        RecordTimeline timeline(disks, source, {0, before});
-        timeline.load();
+    for (const auto& [source, folders] : findSources(disks, cameras)) {
+        const RecordTimeline timeline(folders, {0, before});
         std::optional<std::int64_t> first;
         for (const std::string& day : timeline.days()) {
             for (const TimelineFile& file : timeline.filesOf(day)) {

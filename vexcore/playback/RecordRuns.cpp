@@ -102,7 +102,7 @@ void RecentRuns::readNext(const Disks& disks, const std::function<bool()>& goesO
     if (waiting_.empty()) {
         if (quenor::Clock::steady() < nextRound_) return;
         nextRound_ = quenor::Clock::steady() + BetweenRounds;
-        waiting_ = findSources(disks, {});
+        for (FoundSource& found : findSources(disks, {})) waiting_.push_back(std::move(found.source));
         cameras_ = waiting_.size();
         segments_ = 0;
     }

@@ -79,10 +79,8 @@ private:
     std::vector<RecordSegment>& segments_;
 };
 
-void searchFolder(const Disks& disks, const RecordSource& source, const RecordQuery& query,
-                  std::vector<RecordSegment>& segments) {
-    RecordTimeline timeline(disks, source, query.time);
-    timeline.load();
+void searchFolders(const SourceFolders& folders, const RecordQuery& query, std::vector<RecordSegment>& segments) {
+    const RecordTimeline timeline(folders, query.time);
     if (query.precision >= SecondsPerDay) {
         for (const std::string& day : timeline.days()) {
             const std::int64_t begin = *parseDayName(day);
@@ -106,9 +104,9 @@ void searchFolder(const Disks& disks, const RecordSource& source, const RecordQu
 int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<RecordFindings>& found) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;
-    for (const RecordSource& source : findSources(left, query.cameras)) {
+    for (const auto& [source, folders] : findSources(left, query.cameras)) {
         found.push_back({source, {}});
-        searchFolder(left, source, query, found.back().segments);
+        searchFolders(folders, query, found.back().segments);
     }
     return 0;
 }

@@ -118,6 +118,16 @@ bool isAnyEndMissing(const std::vector<TimelineFile>& files) {
     });
 }
 
+SourceFolders findFolders(const Disks& disks, const CameraChoice& cameras) {
+    SourceFolders found;
+    for (const auto& disk : disks) {
+        std::vector<std::string> names;
+        if (!disk->isReadable() || !listSources(*disk, cameras, names)) continue;
+        for (std::string& name : names) found.emplace_back(disk, std::move(name));
+    }
+    return found;
+}
+
 using Files = std::vector<TimelineFile>;
 
 /// The file without which nothing of `file` can be decoded at that time, or that one itself. A slow disk may hold the
@@ -155,32 +165,27 @@ bool TimelineFile::canBeginAt(std::int64_t time) const {
 
 bool TimelineFile::follows(const TimelineFile& previous) const { return order <= previous.endOrder() + SmallestGap; }
 
-std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras) {
-    std::set<std::string> folders;
-    for (const auto& disk : disks) {
-        std::vector<std::string> names;
-        listSources(*disk, cameras, names);
-        folders.insert(names.begin(), names.end());
-    }
-    std::vector<RecordSource> sources;
-    for (const std::string& folder : folders) sources.push_back(*parseSourceFolder(folder));
-    return sources;
+std::vector<FoundSource> findSources(const Disks& disks, const CameraChoice& cameras) {
+    std::map<std::string, SourceFolders> folders;
+    for (auto& folder : findFolders(disks, cameras)) folders[folder.second].push_back(std::move(folder));
+    std::vector<FoundSource> found;
+    for (auto& [name, places] : folders) found.push_back({*parseSourceFolder(name), std::move(places)});
+    return found;
 }
 
 bool RecordTimeline::load() {
-    days_.clear();
-    folders_.clear();
-    for (const auto& disk : disks_) {
-        std::vector<std::string> folders;
-        if (!disk->isReadable() || !listSources(*disk, cameras_, folders)) continue;
-        for (const std::string& folder : folders) {
-            std::vector<std::string> days;
-            listDays(*disk, folder, time_.firstDay(), time_.lastDay(), days);
-            days_.insert(days.begin(), days.end());
-            folders_.emplace_back(disk, folder);
-        }
-    }
+    folders_ = findFolders(disks_, cameras_);
+    findDays();
     return !folders_.empty();
+}
+
+void RecordTimeline::findDays() {
+    days_.clear();
+    for (const auto& [disk, folder] : folders_) {
+        std::vector<std::string> days;
+        listDays(*disk, folder, time_.firstDay(), time_.lastDay(), days);
+        days_.insert(days.begin(), days.end());
+    }
 }
 
 bool RecordTimeline::isGrowingSince(const std::string& first) const {

@@ -13,8 +13,16 @@ namespace vexcore {
 /// So many seconds without a recording are none that anybody sees. More are a gap.
 constexpr std::int64_t SmallestGap = 4;
 
-/// The cameras that were recorded, each at every address that it had.
-std::vector<RecordSource> findSources(const Disks& disks, const CameraChoice& cameras);
+/// Folders that hold what was recorded of some cameras, each with its disk.
+using SourceFolders = std::vector<std::pair<std::shared_ptr<Disk>, std::string>>;
+
+/// The cameras that were recorded, each at every address that it had, and where that lies. Each disk is listed once,
+/// however many cameras it knows.
+struct FoundSource {
+    RecordSource source;
+    SourceFolders folders;
+};
+std::vector<FoundSource> findSources(const Disks& disks, const CameraChoice& cameras);
 
 /// A recorded file as it is played.
 struct TimelineFile {
@@ -58,6 +66,8 @@ class RecordTimeline {
 public:
     RecordTimeline(Disks disks, CameraChoice cameras, TimeSpan time = {})
         : disks_(std::move(disks)), cameras_(std::move(cameras)), time_(time) {}
+    /// Of folders that were just found. The days are known then.
+    RecordTimeline(SourceFolders folders, TimeSpan time) : time_(time), folders_(std::move(folders)) { findDays(); }
 
     /// Looks for the days. False when no disk knows the cameras.
     bool load();
@@ -77,11 +87,13 @@ public:
     bool isGrowingSince(const std::string& day) const;
 
 private:
+    void findDays();
+
     const Disks disks_;
     const CameraChoice cameras_;
     const TimeSpan time_;
     std::set<std::string> days_;
-    std::vector<std::pair<std::shared_ptr<Disk>, std::string>> folders_;  // that hold something of the cameras
+    SourceFolders folders_;
 };
 
 }  // namespace vexcore

@@ -133,3 +133,28 @@ TEST_F(RecordSearchTest, IsNotHeldUpByIndexesFullOfFilesThatLookAlike) {
     }
     EXPECT_EQ(search({}), "0-2 ");
 }
+
+TEST_F(RecordSearchTest, ListsADiskAsOftenForOneCameraAsForMany) {
+    struct CountingDisk : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+            lists += folder.ends_with("/record") ? 1 : 0;
+            return LocalDisk::list(folder, entries);
+        }
+        int lists = 0;
+    };
+    const auto disk = std::make_shared<CountingDisk>(folder_ / "");
+    const auto countLists = [&](int cameras) {
+        for (int camera = 1; camera <= cameras; ++camera) {
+            const RecordDay day{disk->root(), sourceFolderName({"dev_1", "10.0.0.5", camera}), dayName(Noon)};
+            EXPECT_TRUE(disk->makeFolder(day.folder()));
+        }
+        const int before = disk->lists;
+        std::vector<RecordFindings> found;
+        EXPECT_EQ(searchRecords({disk}, {}, found), 0);
+        EXPECT_EQ(found.size(), cameras);
+        return disk->lists - before;
+    };
+    const int forOne = countLists(1);
+    EXPECT_EQ(countLists(5), forOne);
+}
