@@ -4,6 +4,7 @@
 #include <atomic>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/ThreadWaker.h"
 #include "platform/TimeUnits.h"
@@ -108,15 +109,19 @@ void BackupServiceManager::bringHome(Camera& camera) {
         return !camera.isStopped;
     };
     int result = 0;
-    while (result == 0 && !camera.isStopped) result = camera.backup.copyNext(goesOn);
+    while (result == 0 && !camera.isStopped)
+        result = quenor::withinMemory("a recording on its way home", [&] { return camera.backup.copyNext(goesOn); });
     leave(camera, result, quenor::Clock::steady() - begin);
 }
 
 /// The others are next. An attempt that came to nothing has read whole days, so the next one waits.
 void BackupServiceManager::leave(Camera& camera, int result, std::int64_t duration) {
     if (result != Result::NotReady && !camera.isStopped && std::exchange(camera.lastResult, result) != result &&
-        result != Result::RecordNoData)
-        WriteErrorLog.write(sourceFolderName(camera.source), "backupRecord failed nRet:" + std::to_string(result));
+        result != Result::RecordNoData) {
+        quenor::withinMemory("a message", [&] {
+            WriteErrorLog.write(sourceFolderName(camera.source), "backupRecord failed nRet:" + std::to_string(result));
+        });
+    }
     const std::lock_guard guard(mutex_);
     const auto place =
         std::find_if(cameras_.begin(), cameras_.end(), [&](const auto& each) { return each.get() == &camera; });

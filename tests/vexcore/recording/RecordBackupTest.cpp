@@ -452,6 +452,19 @@ TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
     EXPECT_TRUE(play(asSearched(), Gate, {Noon}).size() >= recorder_->recorded.size());
 }
 
+TEST_F(RecordBackupTest, BringsAllHomeThoughMemoryRunsOutForAMoment) {
+    std::atomic<bool> isFirst{true};
+    recorder_->busyDisks[0]->onWritten([&] {
+        if (isFirst.exchange(false)) throw std::bad_alloc();
+    });
+    BackupServiceManager services(recorder_->directories);
+    EXPECT_EQ(services.startBackup(Gate), 0);
+    await("all recordings to be home", [&] { return !hasRecords(1); });
+    services.stop();
+    EXPECT_FALSE(isFirst);
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
+}
+
 TEST_F(RecordBackupTest, BringsMoreCamerasHomeThanItHasThreads) {
     std::vector<RecordSource> cameras;
     for (int i = 0; i < 7; ++i) {
