@@ -111,10 +111,10 @@ protected:
     std::shared_ptr<RecordDirectory> directory() const { return directories_.directories()[0]; }
 
     /// Makes so many files of a second each. The result of the last write; it ends with the first that fails.
-    int record(int camera, int files, std::int64_t begin = Noon) {
-        return recordInto(directories_, camera, files, begin);
+    int record(int camera, int files, std::int64_t begin = Noon, int width = 640) {
+        return recordInto(directories_, camera, files, begin, width);
     }
-    static int recordInto(RecordDirectories& directories, int camera, int files, std::int64_t begin) {
+    static int recordInto(RecordDirectories& directories, int camera, int files, std::int64_t begin, int width = 640) {
         struct Frames : HeldFrames {
             bool continueAt(std::int64_t) override { return true; }
         } frames;
@@ -125,7 +125,7 @@ protected:
             const TestCamera::Second second = pictures.next();
             RecordBlock block = second.block();
             block.startsFile = true;
-            block.stream.width = 640 + i;
+            block.stream.width = width + i;
             result = storage.write(block);
         }
         return result;
@@ -157,7 +157,10 @@ TEST_F(RecordRoomTest, IsThereForAllWhoComeAtOnce) {
     const auto recordAll = [&](std::int64_t begin, int files) {
         std::vector<std::thread> threads;
         std::atomic<int> failed{0};
-        for (int i = 1; i <= cameras; ++i) threads.emplace_back([&, i] { failed += record(i, files, begin) != 0; });
+        // Of another size each time, or one could go on in a file that is the earliest.
+        const int width = static_cast<int>(begin - Noon) + 640;
+        for (int i = 1; i <= cameras; ++i)
+            threads.emplace_back([&, i] { failed += record(i, files, begin, width) != 0; });
         for (std::thread& thread : threads) thread.join();
         return failed.load();
     };
