@@ -49,10 +49,10 @@ struct BackupServiceManager::Camera {
 
 int BackupServiceManager::startBackup(const RecordSource& source) {
     const std::lock_guard guard(mutex_);
-    for (const auto& camera : cameras_) {
-        if (camera->source.isSameCamera(source)) return 0;
-    }
-    cameras_.push_back(std::make_shared<Camera>(source, RecordBackup(directories_, source)));
+    const bool isKnown = std::any_of(cameras_.begin(), cameras_.end(),
+                                     [&](const auto& camera) { return camera->source.isSameCamera(source); });
+    if (!isKnown) cameras_.push_back(std::make_shared<Camera>(source, RecordBackup(directories_, source)));
+    // Also for one that is known: there may have been no memory for its thread.
     if (copying_.size() < std::min(cameras_.size(), MostAtOnce))
         copying_.push_back(workers_.start("backupRecord", [this] { work(); }));
     return 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
@@ -122,10 +123,10 @@ void StoringJob::recordToBackup(bool on) {
 }
 
 void StoringJob::end() {
-    {
+    quenor::withinMemory("the end of a recording", [this] {
         const std::lock_guard guard(mutex_);
         ending_ = std::make_shared<EndingRecording>(sourceOf(source_));
-    }
+    });
     queue_->stop();
     wake();
 }
