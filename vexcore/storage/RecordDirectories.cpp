@@ -201,11 +201,12 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     for (const auto& candidate : candidates) candidate->add(policy);
     const int result = findRoom(candidates, request, policy.isCycle, place, directory);
     if (result == Result::RecordNoRoom) {
-        tellFull(candidates);
+        tellFull(candidates, request.source);
         // What comes home from a backup disk may wait there.
         if (!request.isCopy) listener_.call([&](StorageListener& listener) { listener.onNoRoom(request.source); });
     }
     if (result != 0) return result;
+    for (const auto& candidate : candidates) candidate->forgetRefusal(request.source);
     const std::lock_guard guard(mutex_);
     const auto used =
         std::find_if(places_.begin(), places_.end(), [&](const Place& p) { return p.directory == directory; });
@@ -226,9 +227,9 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
     return last;
 }
 
-void RecordDirectories::tellFull(const Candidates& full) {
+void RecordDirectories::tellFull(const Candidates& full, const RecordSource& source) {
     for (const auto& directory : full) {
-        listener_.call([&](StorageListener& listener) { directory->tellFull(listener); });
+        listener_.call([&](StorageListener& listener) { directory->tellFull(listener, source); });
     }
 }
 

@@ -71,7 +71,7 @@ private:
         std::shared_ptr<DiskWorkers::Worker> worker;
     };
     using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
-    void tellFull(const Candidates& full);
+    void tellFull(const Candidates& full, const RecordSource& source);
     int cameraCount() const;
     std::vector<SourcePolicy> openPolicies(int group) const;
     void watch(RecordDirectory& directory, std::int64_t& nextDeletion);

@@ -224,13 +224,30 @@ void RecordDirectory::tellHanging(StorageListener& listener) {
     if (isHanging() && isNews(failed)) tell(listener, failed);
 }
 
-void RecordDirectory::tellFull(StorageListener& listener) {
-    lastRefusal_ = quenor::Clock::steady();
+void RecordDirectory::tellFull(StorageListener& listener, const RecordSource& source) {
+    {
+        const std::lock_guard guard(mutex_);
+        refused_[sourceFolderName(source)] = quenor::Clock::steady();
+    }
     constexpr int full = RecorderAlarm::DiskFull;
     // One that counts as failed says only that; both alarms would take turns for ever.
     if (writes_.isSlow() || isHanging() || !isNews(full)) return;
     const DirectorySettings settings = this->settings();
     listener.onDiskAlarm({full, settings.diskName, "disk", settings.group, settings.attribute});
+}
+
+void RecordDirectory::forgetRefusal(const RecordSource& source) {
+    const std::lock_guard guard(mutex_);
+    refused_.erase(sourceFolderName(source));
+}
+
+/// Whether a camera found none lately. That all files are used says nothing, as earlier recordings may go.
+bool RecordDirectory::lacksRoom() const {
+    if (hasRoom()) return false;
+    const std::int64_t now = quenor::Clock::steady();
+    const std::lock_guard guard(mutex_);
+    return std::any_of(refused_.begin(), refused_.end(),
+                       [now](const auto& refusal) { return now - refusal.second < Refused; });
 }
 
 /// The alarm for one that doesn't work.
@@ -244,8 +261,7 @@ int RecordDirectory::failure() const {
 int RecordDirectory::judge(bool isPrepared) {
     if (!isPrepared || isHanging()) return failure();
     if (writes_.isSlow()) return RecorderAlarm::DiskFailed;
-    const std::int64_t refused = lastRefusal_;
-    if (refused != 0 && !hasRoom() && quenor::Clock::steady() - refused < Refused) return RecorderAlarm::DiskFull;
+    if (lacksRoom()) return RecorderAlarm::DiskFull;
     const DirectorySettings settings = this->settings();
     // On a disk of this computer all directories count together.
     const bool isFull = settings.kind != DiskKind::Local &&

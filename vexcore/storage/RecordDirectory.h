@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -128,7 +129,9 @@ public:
     /// Says that the disk has failed, once; its own thread may hang, too.
     void tellHanging(StorageListener& listener);
     /// Says that a camera found no room here, once as long as one of them does.
-    void tellFull(StorageListener& listener);
+    void tellFull(StorageListener& listener, const RecordSource& source);
+    /// It has found some since, here or elsewhere.
+    void forgetRefusal(const RecordSource& source);
     /// All that is said once while it lasts is said again after so many seconds; 0 is never.
     void setDiskAlarmInterval(int seconds) { alarmInterval_ = seconds * quenor::Second; }
 
@@ -165,13 +168,13 @@ private:
     bool isLocked(const OldRecord& record);
     int judge(bool isPrepared);
     int failure() const;
+    bool lacksRoom() const;
     bool isNews(int code);
     void tell(StorageListener& listener, int code) const;
 
     std::atomic<int> lastAlarm_{0};
     std::atomic<std::int64_t> lastTold_{0};  // on the steady clock
     std::atomic<std::int64_t> alarmInterval_{0};
-    std::atomic<std::int64_t> lastRefusal_{0};  // for want of room, on the steady clock; 0 for none
     std::atomic<int> waiting_{0};
     std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock
 
@@ -187,6 +190,7 @@ private:
     mutable std::mutex mutex_;
     DirectorySettings settings_;
     std::vector<std::shared_ptr<RecordWriter>> closing_;
+    std::map<std::string, std::int64_t> refused_;  // cameras that lack room, and when that was, on the steady clock
 };
 
 }  // namespace vexcore

@@ -580,9 +580,33 @@ TEST_F(RecordRoomTest, IsNotAskedForAloudOnADiskThatIsTooSlow) {
     directory->countWritten(0, 0);
     for (int i = 0; i < 3; ++i) {
         directory->turn(&alarms);
-        directory->tellFull(alarms);
+        directory->tellFull(alarms, sourceOf(1));
     }
     EXPECT_THAT(alarms.codes, testing::ElementsAre(RecorderAlarm::DiskFailed));
+}
+
+TEST_F(RecordRoomTest, IsNoLongerMissingOnceTheCameraHasFoundSome) {
+    struct Alarms : StorageListener {
+        void onDiskAlarm(const DiskAlarm& alarm) override { codes.push_back(alarm.code); }
+        void onClockJump() override {}
+        void onLostPlace() override {}
+        std::vector<int> codes;
+    } alarms;
+    struct Frames : HeldFrames {
+        bool continueAt(std::int64_t) override { return true; }
+    } frames;
+    start(1, 2);
+    directories_.setListener(&alarms);
+    RecordStorage storage(directories_, frames);
+    ASSERT_EQ(storage.open(sourceOf(1), false), 0);
+    ASSERT_EQ(storage.write(TestCamera(Noon).next().block()), 0);
+    EXPECT_NE(record(2, 1), 0);
+    storage.close();
+    clock_.advance(5 * quenor::Second);
+    EXPECT_EQ(record(2, 1, Noon + 5), 0);
+    directory()->turn(&alarms);
+    EXPECT_THAT(alarms.codes, testing::ElementsAre(RecorderAlarm::DiskFull, RecorderAlarm::DiskWorks));
+    directories_.setListener(nullptr);
 }
 
 /// It is full for other reasons than recordings, so none of them helps.
