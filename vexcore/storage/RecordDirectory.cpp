@@ -21,6 +21,7 @@ using quenor::Second;
 constexpr std::int64_t Refused = 60 * Second;  // whoever finds no room tries again each second
 constexpr int AlmostFull = 20;                 // when one of so many parts is left
 constexpr std::size_t FilesPerCamera = 10;
+constexpr std::int64_t BetweenLooks = Second;  // at what somebody has unlocked
 
 }  // namespace
 
@@ -63,9 +64,12 @@ std::optional<OldRecord> RecordDirectory::earliest() {
     }
 }
 
+/// At midnight all cameras ask at once, and each would look at other days.
 void RecordDirectory::addUnlocked() {
     const std::unique_lock guard(lockedMutex_, std::try_to_lock);
-    if (!guard) return;
+    const std::int64_t now = quenor::Clock::steady();
+    if (!guard || now < nextLook_) return;
+    nextLook_ = now + BetweenLooks;
     std::vector<OldRecord> unlocked;
     for (const RecordDay& day : locked_.takeChanged(*disk_)) listUnlocked(day, unlocked);
     earliest_.add(unlocked);

@@ -184,8 +184,9 @@ private:
     RecordDirWriteState writes_;
     std::int64_t loggedSpeed_ = 0;
     EarliestRecords earliest_{[this] { return findEarliest(); }};
-    std::mutex lockedMutex_;  // held over the disk
-    LockedDays locked_;       // among which the earliest were found
+    std::mutex lockedMutex_;     // held over the disk
+    LockedDays locked_;          // among which the earliest were found
+    std::int64_t nextLook_ = 0;  // at them, on the steady clock
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;

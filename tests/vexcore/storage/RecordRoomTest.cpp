@@ -59,6 +59,11 @@ public:
         if (path != watched || use != FileUse::Read || file == nullptr) return file;
         return isUnreadable ? nullptr : std::make_unique<CountedFile>(std::move(file), readOfWatched);
     }
+    using LocalDisk::presenceOf;
+    Presence presenceOf(const std::string& path, quenor::FileState& state) override {
+        if (path == watched) ++looksAtWatched;
+        return LocalDisk::presenceOf(path, state);
+    }
     bool move(const std::string& from, const std::string& to) override {
         if (to.ends_with(".ts")) policies = readNote(*this, root() + "record/policies").value_or("");
         return (closedFolder.empty() || to.find(closedFolder) == std::string::npos) && LocalDisk::move(from, to);
@@ -70,6 +75,7 @@ public:
     std::string watched;  // an index
     std::atomic<bool> isUnreadable{false};
     std::atomic<std::int64_t> readOfWatched{0};
+    std::atomic<int> looksAtWatched{0};
 };
 
 class RecordRoomTest : public testing::Test {
@@ -817,6 +823,19 @@ TEST_F(RecordRoomTest, IsLookedForOnceInDaysOfWhichAllIsLocked) {
     ASSERT_EQ(setRecordsLocked({disk_}, {}, {Noon, Noon}, false), 0);
     advance(2 * quenor::MicrosecondsPerHour);
     EXPECT_EQ(directory()->earliest()->beginTime, Noon);
+}
+
+/// All cameras ask at midnight, when the disk has enough to do.
+TEST_F(RecordRoomTest, IsKnownToAllWhoAskAtOnceByOneLookAtWhatIsLocked) {
+    start(4, 5);
+    ASSERT_EQ(record(1, 4), 0);
+    ASSERT_EQ(setRecordsLocked({disk_}, {}, {Noon, Noon}, true), 0);
+    ASSERT_TRUE(directory()->earliest());
+    disk_->watched = RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index();
+    clock_.advance(2 * quenor::Second);
+    for (int i = 0; i < 300; ++i) ASSERT_TRUE(directory()->earliest());
+    EXPECT_GT(disk_->looksAtWatched, 0);
+    EXPECT_LE(disk_->looksAtWatched, 100);
 }
 
 TEST_F(RecordRoomTest, ComesFromADayThatCouldNotBeReadBefore) {
