@@ -20,7 +20,7 @@ using quenor::Second;
 
 constexpr std::int64_t Refused = 60 * Second;  // whoever finds no room tries again each second
 constexpr int AlmostFull = 20;                 // when one of so many parts is left
-constexpr std::size_t FilesPerCamera = 10;
+constexpr std::size_t FilesPerCamera = 3;      // to look for at once, as cameras wait for it after a start
 constexpr std::int64_t BetweenLooks = Second;  // at what somebody has unlocked
 
 }  // namespace
