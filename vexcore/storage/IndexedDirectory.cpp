@@ -22,6 +22,7 @@ using quenor::SecondsPerDay;
 constexpr int FilesPerTurn = 64;                 // so that recording begins long before a large disk is prepared
 constexpr std::int64_t LeftOnCards = 300 << 20;  // for whatever else a memory card is used for
 constexpr int LeastFiles = 2;                    // one tells how many there are, and nobody records into it
+constexpr int CamerasPerTurn = 4;                // to tidy; more where that takes less than a second
 constexpr std::int64_t BetweenPlans = 60 * Second;
 constexpr std::int64_t BetweenCounts = 60 * Second;
 constexpr int PauseForCount = 20;  // times as long as it took
@@ -401,17 +402,29 @@ void IndexedDirectory::emptyClearedFolders() {
     }
 }
 
-/// Days whose index is missing or damaged get one; days that hold nothing any more go.
+/// Days whose index is missing or damaged get one; days that hold nothing any more go. A hard disk with months of
+/// hundreds of cameras takes minutes for it, and has to be looked after meanwhile.
 void IndexedDirectory::tidy() {
-    const std::int64_t now = quenor::Clock::steady();
-    if (now < nextTidying_) return;
-    nextTidying_ = now + quenor::MicrosecondsPerDay;
+    const std::int64_t begin = quenor::Clock::steady();
+    if (untidy_.empty() && begin >= nextTidying_) {
+        nextTidying_ = begin + quenor::MicrosecondsPerDay;
+        listSources(*disk_, {}, untidy_);
+    }
     const std::string yesterday = dayName(quenor::Clock::localWall() / Second - SecondsPerDay);
-    forEachDay(*disk_, {}, "", yesterday, [&](const RecordDay& day) {
-        if (DayIndex::of(disk_, day)->health() != DayIndex::Health::Good) repair(day);
-        removeIfEmpty(day);
-        return !stopped_;
-    });
+    const auto goesOn = [&](int cameras) {
+        return cameras < CamerasPerTurn || quenor::Clock::steady() - begin < Second;
+    };
+    for (int i = 0; !untidy_.empty() && goesOn(i); ++i) {
+        std::vector<std::string> days;
+        listDays(*disk_, untidy_.back(), "", yesterday, days);
+        for (const std::string& name : days) {
+            if (stopped_) return;
+            const RecordDay day{disk_->root(), untidy_.back(), name};
+            if (DayIndex::of(disk_, day)->health() != DayIndex::Health::Good) repair(day);
+            removeIfEmpty(day);
+        }
+        untidy_.pop_back();
+    }
 }
 
 }  // namespace vexcore

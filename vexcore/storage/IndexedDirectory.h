@@ -65,6 +65,8 @@ private:
     int failures_ = 0;                // of the disk, when it was looked at last
     std::atomic<std::int64_t> newestDay_{0};
 
+    std::vector<std::string> untidy_;  // folders of cameras whose turn is still to come
+
     // On the steady clock, when something is due again.
     std::int64_t nextPlan_ = 0;
     std::int64_t nextClearing_ = 0;

@@ -11,6 +11,7 @@
 #include "tests/vexcore/storage/BusyDisk.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "tests/vexcore/storage/TestCamera.h"
+#include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/RecordRepair.h"
 #include "vexcore/playback/RecordPlayback.h"
 
@@ -276,6 +277,37 @@ TEST_F(IndexedDirectoryTest, IsFoundDamagedUntilItTellsOfItsFilesAgain) {
     EXPECT_TRUE(repair());
     EXPECT_EQ(told(), (std::vector{0, 1, 2, 3, 4}));
     EXPECT_TRUE(disk_->remove(index()->path() + ".damaged"));
+}
+
+/// Otherwise nobody would look after the disk for minutes, where it holds months of hundreds of cameras.
+TEST_F(IndexedDirectoryTest, IsTidiedAFewCamerasAtATimeWhereThatTakesLong) {
+    struct SlowDisk : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+            if (folder.ends_with("2024-01-01")) clock.advance(quenor::Second);
+            return LocalDisk::list(folder, entries);
+        }
+        quenor::ClockShift clock;
+    };
+    constexpr int cameras = 10;
+    for (int camera = 1; camera <= cameras; ++camera) {
+        const RecordDay empty{disk_->root(), sourceFolderName({"cam", "10.0.0.5", camera}), "2024-01-01"};
+        ASSERT_TRUE(disk_->makeFolder(empty.folder()));
+    }
+    DirectorySettings settings;
+    settings.fileSize = 1 << 20;
+    settings.usableSpace = 10 << 20;
+    IndexedDirectory directory(settings, std::make_shared<SlowDisk>(disk_->root()));
+    const auto countLeft = [&] {
+        std::vector<std::string> left;
+        listSources(*disk_, {}, left);
+        return left.size();
+    };
+    directory.turn(nullptr);
+    EXPECT_GT(countLeft(), 0);
+    EXPECT_LT(countLeft(), cameras);
+    for (int i = 0; i < cameras; ++i) directory.turn(nullptr);
+    EXPECT_EQ(countLeft(), 0);
 }
 
 TEST_F(IndexedDirectoryTest, IsMadeOnceWhenTwoProgramsNeedIt) {
