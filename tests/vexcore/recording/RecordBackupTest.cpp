@@ -285,8 +285,8 @@ TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
     EXPECT_FALSE(hasRecords(1));
     const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
     std::size_t arrived = 0;
-    for (const IndexEntry& copy : *DayIndex::of(recorder_->disks[0], day, IndexKind::Backup)->read())
-        arrived += copy.dataSize();
+    const auto copies = DayIndex::of(recorder_->disks[0], day, IndexKind::Backup)->read();
+    for (const IndexEntry& copy : *copies) arrived += copy.dataSize();
     EXPECT_EQ(arrived, recorder_->recorded.size());
     EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), arrived);
 }
