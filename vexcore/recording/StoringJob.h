@@ -68,6 +68,7 @@ private:
 
     bool waitsTooLong() const;
     bool continueAt(std::int64_t time) override { return queue_->continueAt(time, number_); }
+    bool areLost() const override { return queue_->isOver(number_); }
     std::int64_t work(bool isLast) override;
     std::int64_t waitForFrames(const TSFrameQueue::Next& next);
     int store(FrameGroup& group);

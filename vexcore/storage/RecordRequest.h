@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -24,6 +25,8 @@ struct RecordRequest {
     /// What the camera has just ended, and where. It makes room when nothing else may.
     std::optional<OldRecord> ended = std::nullopt;
     std::shared_ptr<RecordDirectory> endedIn = nullptr;
+    /// Whether somebody else records the camera by now, as it took too long. No recording has to go for it then.
+    std::function<bool()> isOver = [] { return false; };
 };
 
 }  // namespace vexcore

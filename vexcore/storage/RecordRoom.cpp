@@ -56,9 +56,10 @@ Candidate earliestOf(const Directories& directories) {
 
 /// Each camera gets another one. At midnight all come at once, and would otherwise wait for the same recording, all but
 /// the first in vain.
-Candidate takeEarliest(const Directories& directories) {
+Candidate takeEarliest(const Directories& directories, const RecordRequest& request) {
     while (true) {
         Candidate earliest = earliestOf(directories);
+        if (request.isOver()) return {};  // to find it may have taken long
         if (!earliest.record || earliest.directory->take(*earliest.record)) return earliest;
     }
 }
@@ -93,7 +94,8 @@ int findRoom(Directories directories, const RecordRequest& request, bool isCycle
             result = createFile(directories, request, place, directory);
             if (result != Result::RecordNoFreeFile) break;
         }
-        const Candidate earliest = isCycle ? takeEarliest(directories) : Candidate();
+        const Candidate earliest = isCycle ? takeEarliest(directories, request) : Candidate();
+        if (request.isOver()) return Result::RecordFrameDropped;
         if (!earliest.record) {
             if (findsRoom(directories, &RecordDirectory::recount))
                 result = createFile(directories, request, place, directory);

@@ -93,6 +93,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
     request.mayContinue = request.last != nullptr;
     request.ended = ended_;
     request.endedIn = directory_;
+    request.isOver = [this] { return held_.areLost(); };
     wasted_.makeRoom();
     RecordPlace place;
     int result = directories_.createFile(request, isBackup_, place, directory_);

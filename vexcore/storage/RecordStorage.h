@@ -17,6 +17,8 @@ public:
     /// Moves the times in all packets that wait, the ones being written too, so that they begin there (microseconds): a
     /// stream that goes on in a file goes on in its time. False when they are lost.
     virtual bool continueAt(std::int64_t time) = 0;
+    /// Whether somebody else stores them by now.
+    virtual bool areLost() const { return false; }
 };
 
 /// Stores what one camera sends, in as many files as it takes. One thread writes; `close` may come from another.

@@ -191,6 +191,25 @@ TEST_F(RecordRoomTest, IsAnotherOneForEachCamera) {
     }
 }
 
+/// A slow disk may take so long to say what can go that somebody else has taken over by then.
+TEST_F(RecordRoomTest, IsNotMadeForWhomNobodyWaitsAnyMore) {
+    struct Frames : HeldFrames {
+        bool continueAt(std::int64_t) override { return !areLost(); }
+        bool areLost() const override { return lost; }
+        bool lost = true;
+    } frames;
+    start(4, 2);
+    ASSERT_EQ(record(1, 4), 0);
+    TestCamera camera(Noon + 100);
+    RecordStorage storage(directories_, frames);
+    ASSERT_EQ(storage.open(sourceOf(2), false), 0);
+    EXPECT_EQ(storage.write(camera.next().block()), Result::RecordFrameDropped);
+    EXPECT_EQ(count(1), 4);
+    frames.lost = false;
+    EXPECT_EQ(storage.write(camera.next().block()), 0);
+    EXPECT_EQ(count(1), 3);
+}
+
 TEST_F(RecordRoomTest, IsNotMadeFromWhatItsCameraHasGoneOnIn) {
     start(4, 2);
     ASSERT_EQ(record(1, 1), 0);
