@@ -253,7 +253,10 @@ TEST(FtpDisk, LeavesAServerAloneThatSendsNextToNothing) {
     for (const std::function<bool(FtpDisk&)>& use : {std::function(list), std::function(read)}) {
         quenor::ClockShift clock;
         const Answers answers{{"data", Listing}, {"LIST", "226 Done"}, {"SIZE", "213 1000"}, {"RETR", "226 Done"}};
-        ScriptedServer server(answers, [&] { clock.advance(50'000'000); });
+        // No more often: it may go on sending for a moment after the disk has left.
+        ScriptedServer server(answers, [&, times = 4]() mutable {
+            if (times-- > 0) clock.advance(50'000'000);
+        });
         FtpDisk disk("root", server.account(100'000), "/rec");
         EXPECT_FALSE(use(disk));
         const std::size_t asked = server.commands().size();
