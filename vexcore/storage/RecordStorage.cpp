@@ -87,8 +87,10 @@ int RecordStorage::startFile(const RecordBlock& block) {
     RecordRequest request{source_, lastVideoSecond_, block.timeZone, block.daylightSaving, block.stream, mayContinue_};
     // Only the camera's newest file may go on. In an older one, this would be played before what came in between.
     if (mayContinue_) {
-        const auto newest = directories_.lastOf(request);  // another program may have recorded it meanwhile
-        request.last = newest != nullptr ? newest : directory_;
+        const auto newest = directories_.lastOf(request);
+        // Otherwise another program has recorded it meanwhile, or a disk has just gone.
+        const bool isSure = newest == nullptr || directory_ == nullptr || newest == directory_;
+        if (isSure) request.last = newest != nullptr ? newest : directory_;
     }
     request.mayContinue = request.last != nullptr;
     request.ended = ended_;

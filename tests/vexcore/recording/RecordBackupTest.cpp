@@ -113,6 +113,21 @@ TEST_F(RecordBackupTest, BringsAllHomeAlsoAfterAnInterruption) {
     EXPECT_EQ(recorder_->disks[0]->presenceOf(day.lockMark()), Disk::Presence::Yes);
 }
 
+/// A disk that was just pulled out knows of nothing, before anybody has noticed.
+TEST_F(RecordBackupTest, GoesOnInNoFileThatIsOlderThanWhatAMissingDiskHas) {
+    const std::string records = folder_ / "ordinary/record", away = folder_ / "away";
+    ASSERT_EQ(recorder_->storage.open(Gate, false), 0);
+    ASSERT_EQ(recorder_->record(5), 0);
+    recorder_->storage.close();
+    std::filesystem::rename(records, away);
+    ASSERT_EQ(recorder_->storage.open(Gate, true), 0);
+    ASSERT_EQ(recorder_->record(5), 0);
+    recorder_->storage.close();
+    std::filesystem::remove_all(records);
+    std::filesystem::rename(away, records);
+    EXPECT_TRUE(play(asSearched(), Gate, {Noon}) == recorder_->recorded);
+}
+
 TEST_F(RecordBackupTest, IsPlayedAsAWholeMeanwhile) {
     RecordBackup backup(recorder_->directories, Gate, OneSecond);
     RecordPlayback playback;
