@@ -18,6 +18,8 @@
 namespace life {
 namespace {
 
+constexpr std::int64_t BetweenLooks = 5 * Second;
+
 void choose(Camera& camera, int number) {
     static constexpr const char* names[] = {"gate", "yard", "door", "hall", "roof"};
     std::snprintf(camera.device, sizeof camera.device, "%s", names[number]);
@@ -136,7 +138,7 @@ private:
         const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil ||
                             (mayBeAway && backup.all - backup.recorded < needed);
         if (isFull) ledger->lastFull = machine->steady;
-        if (room.hasTooMany) ledger->lastDisorder = machine->steady;
+        if (room.hasTooMany) ledger->lastDisorder = machine->steady + BetweenLooks;  // or until just before the next
         for (Camera& camera : *ledger) {
             const bool hasRoom = camera.isCycle ? room.all - room.kept >= needed : !isFull;
             if (!hasRoom) camera.excuse(Minute, Minute);
@@ -217,7 +219,7 @@ void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder,
         const std::string &folder, &kept;
     } const end{folder, kept};
     Fate fate;
-    for (const std::int64_t last = machine->steady + hours * Hour; machine->steady < last; sleep(5 * Second))
+    for (const std::int64_t last = machine->steady + hours * Hour; machine->steady < last; sleep(BetweenLooks))
         fate.goOn();
     for (Drive& drive : *drives) endTrouble(drive);
     ledger->mustEnd[1] = ledger->mustEnd[2] = true;
