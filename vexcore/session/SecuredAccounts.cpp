@@ -25,6 +25,7 @@ SecuredAccounts::Account SecuredAccounts::toAccount(const DeviceInfoEx& device) 
 void SecuredAccounts::remember(const DeviceInfoEx& device) {
     const bool isChecked = quenor::Settings::instance().tlsCheckPeer;
     const Account account = toAccount(device);
+    if (account.user.empty() && account.password.empty()) return;  // there is nothing to keep back
     const std::lock_guard guard(mutex_);
     const auto known = accounts_.try_emplace(account, isChecked).first;
     known->second = known->second || isChecked;

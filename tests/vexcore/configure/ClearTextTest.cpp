@@ -7,6 +7,7 @@
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
 #include "vexcore/DeviceSecurityParam.h"
+#include "vexcore/DeviceSummaryInfo.h"
 #include "vexcore/RemoteSecurity.h"
 #include "vexcore/RemoteSystem.h"
 
@@ -74,6 +75,20 @@ TEST_F(ClearText, IsAllowedFromWhenTlsIsSwitchedOffUntilItIsBack) {
     EXPECT_EQ(RemoteSystem(device_->account()).open(), 0);
     startStranger();
     EXPECT_EQ(RemoteSystem(device_->account()).open(), needsTls);
+}
+
+/// What a device is can be asked without an account, of which nothing has to be kept back.
+TEST_F(ClearText, IsGoodEnoughForNobody) {
+    if (!quenor::isInNamespace("")) return;
+    const auto ask = [this] {
+        DeviceSummaryInfo info;
+        constexpr int overTcp = 2;
+        return RemoteSystem::getSystemInfo(device_->account().getDeviceAddr(), info, overTcp);
+    };
+    startDevice();
+    EXPECT_EQ(ask(), 0);
+    startStranger();
+    EXPECT_EQ(ask(), 0);
 }
 
 /// What was opened before the device knew TLS says nothing more in the clear once the account has gone over TLS.
