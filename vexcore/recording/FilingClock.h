@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
-#include <optional>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -26,8 +25,8 @@ public:
         const bool isNext = frame.getSequenceId() == std::exchange(number_, frame.getSequenceId()) + 1;
         const std::int64_t step = time + ahead_ - last_;
         if (frame.isKeyFrame()) {
-            const std::int64_t filed = filingTime(time), late = filed - time - ahead_;
-            if (filed == time || (!isDelayed(late, step) && std::abs(late) > MostDrift)) ahead_ = filed - time;
+            const std::int64_t filed = filingTime(time);
+            if (filed == time || std::abs(time + ahead_ - filed) > MostDrift) ahead_ = filed - time;
         } else if (step < 0 || (isNext && step > MostDrift)) {
             ahead_ += Picture - step;
         }
@@ -54,23 +53,12 @@ private:
         return isNear || now < directories_.newestDay() * quenor::Second - Day ? cameraTime : now;
     }
 
-    /// Whether a picture was only held up on its way, as after a broken network: those behind it catch up. When that
-    /// lasts, the clock is slow.
-    bool isDelayed(std::int64_t late, std::int64_t step) {
-        const bool goesOn = late > MostDrift && late < LongestDelay && step >= 0 && step <= MostDrift;
-        const std::int64_t now = quenor::Clock::steady();
-        if (!goesOn) lateSince_.reset();
-        if (goesOn && !lateSince_) lateSince_ = now;
-        return goesOn && now - *lateSince_ < LongestDelay;
-    }
-
-    static constexpr std::int64_t MostDrift = 5 * quenor::Second, Picture = 40'000, LongestDelay = 60 * quenor::Second;
+    static constexpr std::int64_t MostDrift = 5 * quenor::Second, Picture = 40'000;
 
     const RecordDirectories& directories_;
     std::int64_t ahead_ = 0;
-    std::int64_t last_ = 0;                  // where the last picture was filed
-    std::uint32_t number_ = 0;               // its own
-    std::optional<std::int64_t> lateSince_;  // on the steady clock
+    std::int64_t last_ = 0;     // where the last picture was filed
+    std::uint32_t number_ = 0;  // its own
 };
 
 }  // namespace vexcore

@@ -61,29 +61,3 @@ TEST(FilingClock, FilesByTheClockThatIsRight) {
     clock.setWall(0);  // the recorder has lost its clock
     EXPECT_EQ(filed(disks.directories, now), now);
 }
-
-/// Of a camera whose clock is far off, what a broken network has held up comes late and all at once.
-TEST(FilingClock, FilesWhatWasHeldUpWhereItBelongs) {
-    quenor::ClockShift clock;
-    const RecordDirectories directories;
-    FilingClock filing(directories);
-    std::uint32_t number = 0;
-    const auto next = [&] {
-        AVData picture;
-        picture.setESStreamType(AVData::Video);
-        picture.setFrameType(AVData::IFrame);
-        picture.setSequenceId(number);
-        picture.setTimeStamp(number++ * Second);
-        return filing.timeOf(picture);
-    };
-    const std::int64_t begin = next();
-    clock.advance(10 * Second);
-    for (int i = 1; i <= 10; ++i) EXPECT_EQ(next(), begin + i * Second);
-    clock.advance(8 * Second);
-    for (int i = 11; i <= 70; ++i) {
-        clock.advance(Second);
-        EXPECT_EQ(next(), begin + i * Second) << "they may still catch up";
-    }
-    clock.advance(Second);
-    EXPECT_NEAR(next(), begin + 79 * Second, Second) << "its clock is slow";
-}
