@@ -1,6 +1,7 @@
 #include "vexcore/recording/RecordBackup.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "vexcore/Results.h"
@@ -18,15 +19,14 @@ struct Copy {
     std::int64_t size = INT64_MAX;  // at most
 };
 
-/// Those of a camera's day on one disk.
-std::vector<Copy> findCopies(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
-    std::vector<Copy> copies;
+/// Adds those of a camera's day on one disk.
+void findCopies(const std::shared_ptr<Disk>& disk, const RecordDay& day, std::vector<Copy>& copies) {
     if (disk->hasIndexes()) {
         const auto entries = DayIndex::of(disk, day, IndexKind::Backup)->read();
-        if (entries == nullptr) return copies;
+        if (entries == nullptr) return;
         for (const IndexEntry& entry : *entries)
             copies.push_back({day.file(entry.head.fileName), entry.head.beginTime, entry.dataSize()});
-        return copies;
+        return;
     }
     std::vector<quenor::FolderEntry> files;
     disk->list(day.folder(), files);
@@ -34,6 +34,14 @@ std::vector<Copy> findCopies(const std::shared_ptr<Disk>& disk, const RecordDay&
         if (const auto name = parseRecordFileName(file.name, day.source))
             copies.push_back({day.file(file.name), name->beginTime});
     }
+}
+
+/// Those of a file, which may end after midnight: each lies in the day in which it begins.
+std::vector<Copy> findCopies(const std::shared_ptr<Disk>& disk, const TimelineFile& file) {
+    std::set<std::string> days;
+    for (const IndexItem& item : file.entry->items) days.insert(dayName(file.entry->head.beginTime + item.time));
+    std::vector<Copy> copies;
+    for (const std::string& day : days) findCopies(disk, {disk->root(), file.day.source, day}, copies);
     return copies;
 }
 
@@ -124,7 +132,7 @@ std::optional<std::size_t> RecordBackup::countArrived(const TimelineFile& file, 
     const auto& items = file.entry->items;
     std::vector<std::size_t> ends(items.size());  // of the longest copy that begins with a part, or 0
     for (const auto& disk : disks(false)) {
-        for (const Copy& copy : findCopies(disk, {disk->root(), file.day.source, file.day.day})) {
+        for (const Copy& copy : findCopies(disk, file)) {
             for (std::size_t first = 0; first < items.size(); ++first) {
                 if (file.entry->head.beginTime + items[first].time != copy.beginTime) continue;
                 const auto data = disk->open(copy.path, FileUse::Play);  // it rests in between

@@ -216,6 +216,27 @@ TEST_F(RecordBackupTest, KnowsCopiesWhoseIndexHasOtherParts) {
     EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorder_->recorded);
 }
 
+/// Only a key picture begins another day, and copies may begin with any.
+TEST_F(RecordBackupTest, KnowsWhatHasArrivedOfAFileThatEndsAfterMidnight) {
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
+    copyAll(backup, [] { return true; });
+    EXPECT_EQ(recorder_->storage.open(Gate, true), 0);
+    recorder_->camera.setTime(Noon + 12 * 3600 - 3);
+    for (int i = 0; i < 8; ++i) {
+        const TestCamera::Second second = recorder_->camera.next(i == 0);
+        RecordBlock block = second.block();
+        block.stream = {640, 480, 1};
+        block.continues = i > 0;
+        ASSERT_EQ(recorder_->storage.write(block), 0);
+    }
+    recorder_->storage.close();
+    const std::string recorded = play(asSearched(), Gate, {Noon});
+    int pieces = 0, result = 0;
+    while (result != Result::RecordNoData && pieces < 10) result = backup.copyNext([&] { return ++pieces < 0; });
+    EXPECT_EQ(pieces, 3) << "each part once";
+    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorded);
+}
+
 /// Whether the power is cut, or only the program killed, and after how many seconds of the recording.
 class CrashTest : public RecordBackupTest, public testing::WithParamInterface<std::tuple<bool, int>> {};
 
