@@ -200,7 +200,9 @@ bool IndexedDirectory::goOn(const RecordRequest& request, RecordPlace& place) {
         lastTimeOf(place.day, IndexKind::Backup);  // what came home from a backup disk may be newer
     // Who recorded it last may just be writing down its end, and then closes it.
     DayIndex::of(disk_, place.day)->useLast([&](const IndexEntry& last) {
+        // By the same clock: when it has gone back, others may have recorded in between.
         const bool fits = last.head.version == 3 && last.head.stream == request.stream && !last.isBroken &&
+                          last.head.daylightSaving == request.daylightSaving &&
                           last.dataSize() < StorageParams::instance().limitOf(fileSize_) &&
                           last.endTime() - 1 <= request.time && last.lastTime() > newest;
         const std::string path = place.day.file(last.head.fileName);

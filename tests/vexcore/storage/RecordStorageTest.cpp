@@ -459,6 +459,25 @@ TEST_F(RecordStorageTest, GoesOnInNoFileThatIsOlderThanOneOnAnotherDisk) {
     EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorder->recorded));
 }
 
+/// In the hour that comes twice, another disk may have got what was recorded in between.
+TEST_F(RecordStorageTest, GoesOnInNoFileOfSummerWhenClocksHaveGoneBack) {
+    const auto recorder = start(20);
+    for (const bool isSummer : {true, false}) {
+        recorder->isSummer = isSummer;
+        for (int i = 0; i < 2; ++i) {
+            ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+            ASSERT_EQ(recorder->record(2), 0);
+            recorder->storage.close();
+        }
+    }
+    std::size_t files = 0;
+    for (const auto& disk : recorder->disks) {
+        const auto entries = DayIndex::of(disk, {disk->root(), sourceFolderName(Gate), dayName(Noon)})->read();
+        files += entries == nullptr ? 0 : entries->size();
+    }
+    EXPECT_EQ(files, 2);
+}
+
 TEST_F(RecordStorageTest, StartsFilesAtMidnightAndWithKeyPictures) {
     const auto recorder = start(20);
     recorder->camera.setTime(Noon + 43'190);

@@ -60,6 +60,7 @@ public:
             RecordBlock block = second.block();
             block.stream = {640, 480, 1};
             block.isLocked = isLocked;
+            block.daylightSaving = isSummer;
             result = storage.write(block);
             if (result == 0) recorded += second.packets;
         }
@@ -72,6 +73,7 @@ public:
     TestCamera camera;
     RecordStorage storage;
     bool isLocked = false;  // what comes is evidence
+    bool isSummer = false;
     std::string recorded;
     std::vector<std::int64_t> streamTimes;
     std::vector<int> alarms;
