@@ -178,7 +178,11 @@ int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
     if (result != 0) return result;
     writer = std::make_unique<RecordWriter>(std::move(place));
     result = writer->open();
-    if (result != 0) directory->takeBack(writer->place());
+    if (result != 0) {
+        directory->takeBack(writer->place());
+    } else {
+        directory->addOld(writer->place().record());
+    }
     return result;
 }
 

@@ -87,6 +87,8 @@ public:
     /// May take long: the earliest recording that may make room. It stays the answer until somebody tries to recycle
     /// it.
     std::optional<OldRecord> earliest();
+    /// One has come from elsewhere that may be earlier than those that are known.
+    void addOld(const OldRecord& record) { earliest_.add({record}); }
     /// Promises it to one who wants to replace it. False when somebody else was faster.
     bool take(const OldRecord& record) { return earliest_.forget(record); }
     /// May take long: deletes it and keeps its room. False for one that is locked or in use. The log tells the reason.

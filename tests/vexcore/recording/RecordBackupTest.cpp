@@ -128,6 +128,19 @@ TEST_F(RecordBackupTest, GoesOnInNoFileThatIsOlderThanWhatAMissingDiskHas) {
     EXPECT_TRUE(play(asSearched(), Gate, {Noon}) == recorder_->recorded);
 }
 
+/// Otherwise newer ones would go before it for a while.
+TEST_F(RecordBackupTest, MakesRoomByWhatHasJustComeHome) {
+    ASSERT_EQ(recorder_->storage.open(Gate, false), 0);
+    recorder_->camera.setTime(Noon + 1000);
+    ASSERT_EQ(recorder_->record(5), 0);
+    recorder_->storage.close();
+    const auto home = recorder_->directories.directories()[0];
+    ASSERT_EQ(home->earliest()->beginTime, Noon + 1000);
+    RecordBackup backup(recorder_->directories, Gate);
+    ASSERT_EQ(backup.copyNext([] { return true; }), 0);
+    EXPECT_EQ(home->earliest()->beginTime, Noon);
+}
+
 TEST_F(RecordBackupTest, IsPlayedAsAWholeMeanwhile) {
     RecordBackup backup(recorder_->directories, Gate, OneSecond);
     RecordPlayback playback;
