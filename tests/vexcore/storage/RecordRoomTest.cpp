@@ -78,6 +78,29 @@ public:
     std::atomic<int> looksAtWatched{0};
 };
 
+struct Frames : HeldFrames {
+    bool continueAt(std::int64_t) override { return true; }
+};
+
+/// Remembers them. The threads of disks tell some, too.
+class Alarms : public StorageListener {
+public:
+    void onDiskAlarm(const DiskAlarm& alarm) override {
+        const std::lock_guard guard(mutex_);
+        codes_.push_back(alarm.code);
+    }
+    void onClockJump() override {}
+    void onLostPlace() override {}
+    std::vector<int> codes() {
+        const std::lock_guard guard(mutex_);
+        return codes_;
+    }
+
+private:
+    std::mutex mutex_;
+    std::vector<int> codes_;
+};
+
 class RecordRoomTest : public testing::Test {
 protected:
     RecordRoomTest() : directories_([this](const DirectorySettings& settings) { return make(settings); }) {
@@ -121,9 +144,7 @@ protected:
         return recordInto(directories_, camera, files, begin, width);
     }
     static int recordInto(RecordDirectories& directories, int camera, int files, std::int64_t begin, int width = 640) {
-        struct Frames : HeldFrames {
-            bool continueAt(std::int64_t) override { return true; }
-        } frames;
+        Frames frames;
         TestCamera pictures(begin);
         RecordStorage storage(directories, frames);
         int result = storage.open(sourceOf(camera), false);
@@ -193,7 +214,7 @@ TEST_F(RecordRoomTest, IsAnotherOneForEachCamera) {
 
 /// A slow disk may take so long to say what can go that somebody else has taken over by then.
 TEST_F(RecordRoomTest, IsNotMadeForWhomNobodyWaitsAnyMore) {
-    struct Frames : HeldFrames {
+    struct LostFrames : HeldFrames {
         bool continueAt(std::int64_t) override { return !areLost(); }
         bool areLost() const override { return lost; }
         bool lost = true;
@@ -523,9 +544,7 @@ TEST_F(RecordRoomTest, CostsNoMoreThanItHasToOnAStickThatOthersHaveFilled) {
     }
     EXPECT_EQ(record(2, 1, Noon + 1000), 0);
     EXPECT_GE(count(1), 18);
-    struct Frames : HeldFrames {
-        bool continueAt(std::int64_t) override { return true; }
-    } frames;
+    Frames frames;
     RecordStorage storage(directories_, frames);
     ASSERT_EQ(storage.open(sourceOf(2), false), 0);
     TestCamera camera(Noon + 2000);
@@ -590,12 +609,7 @@ TEST_F(RecordRoomTest, PassesOverAFileWithABadSector) {
 
 /// A slow disk on which a camera finds no room, too: two alarms mustn't take turns for ever.
 TEST_F(RecordRoomTest, IsNotAskedForAloudOnADiskThatIsTooSlow) {
-    struct Alarms : StorageListener {
-        void onDiskAlarm(const DiskAlarm& alarm) override { codes.push_back(alarm.code); }
-        void onClockJump() override {}
-        void onLostPlace() override {}
-        std::vector<int> codes;
-    } alarms;
+    Alarms alarms;
     settings_.root = disk_->root();
     settings_.usableSpace = spaceFor(1);
     const auto directory = make(settings_);
@@ -607,19 +621,12 @@ TEST_F(RecordRoomTest, IsNotAskedForAloudOnADiskThatIsTooSlow) {
         directory->turn(&alarms);
         directory->tellFull(alarms, sourceOf(1));
     }
-    EXPECT_THAT(alarms.codes, testing::ElementsAre(RecorderAlarm::DiskFailed));
+    EXPECT_THAT(alarms.codes(), testing::ElementsAre(RecorderAlarm::DiskFailed));
 }
 
 TEST_F(RecordRoomTest, IsNoLongerMissingOnceTheCameraHasFoundSome) {
-    struct Alarms : StorageListener {
-        void onDiskAlarm(const DiskAlarm& alarm) override { codes.push_back(alarm.code); }
-        void onClockJump() override {}
-        void onLostPlace() override {}
-        std::vector<int> codes;
-    } alarms;
-    struct Frames : HeldFrames {
-        bool continueAt(std::int64_t) override { return true; }
-    } frames;
+    Alarms alarms;
+    Frames frames;
     start(1, 2);
     directories_.setListener(&alarms);
     RecordStorage storage(directories_, frames);
@@ -630,24 +637,17 @@ TEST_F(RecordRoomTest, IsNoLongerMissingOnceTheCameraHasFoundSome) {
     clock_.advance(5 * quenor::Second);
     EXPECT_EQ(record(2, 1, Noon + 5), 0);
     directory()->turn(&alarms);
-    EXPECT_THAT(alarms.codes, testing::ElementsAre(RecorderAlarm::DiskFull, RecorderAlarm::DiskWorks));
+    EXPECT_THAT(alarms.codes(), testing::ElementsAre(RecorderAlarm::DiskFull, RecorderAlarm::DiskWorks));
     directories_.setListener(nullptr);
 }
 
 /// It is full for other reasons than recordings, so none of them helps.
 TEST_F(RecordRoomTest, IsNotMadeAgainAndAgainWhereFilesFailAllTheSame) {
-    struct Alarms : StorageListener {
-        void onDiskAlarm(const DiskAlarm& alarm) override { code = alarm.code; }
-        void onClockJump() override {}
-        void onLostPlace() override {}
-        std::atomic<int> code{0};
-    } alarms;
+    Alarms alarms;
     start(30, 2);
     directories_.setListener(&alarms);
     ASSERT_EQ(record(1, 30), 0);
-    struct Frames : HeldFrames {
-        bool continueAt(std::int64_t) override { return true; }
-    } frames;
+    Frames frames;
     RecordStorage storage(directories_, frames);
     ASSERT_EQ(storage.open(sourceOf(2), false), 0);
     TestCamera camera(Noon + 1000);
@@ -663,7 +663,7 @@ TEST_F(RecordRoomTest, IsNotMadeAgainAndAgainWhereFilesFailAllTheSame) {
         const quenor::DiskFault full(disk_->root(), quenor::DiskFault::Short, 30'000);
         writeFor(10);
         EXPECT_EQ(count(1), 27);
-        EXPECT_EQ(alarms.code, RecorderAlarm::DiskFull);
+        EXPECT_EQ(alarms.codes().back(), RecorderAlarm::DiskFull);
         writeFor(180);
         EXPECT_EQ(count(1), 24);
     }
@@ -703,9 +703,7 @@ TEST_F(RecordRoomTest, IsThereForTwoFilesOfASecond) {
     start(6, 2);
     ASSERT_EQ(record(1, 5), 0);
     EXPECT_EQ(count(), 5);
-    struct Frames : HeldFrames {
-        bool continueAt(std::int64_t) override { return true; }
-    } frames;
+    Frames frames;
     RecordStorage storage(directories_, frames);
     ASSERT_EQ(storage.open(sourceOf(2), false), 0);
     for (int i = 0; i < 3; ++i) {
