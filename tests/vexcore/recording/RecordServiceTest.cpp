@@ -471,7 +471,7 @@ TEST(RecordService, GoesOnElsewhereWhenADiskHangsForGood) {
 /// Whoever was given up goes on with what he was writing, on the same disks as his successors.
 TEST(RecordService, LosesNothingWhenDisksAnswerLate) {
     quenor::ClockShift clock;
-    TestDisks disks({"a", "b"});
+    TestDisks disks({"a", "b"}, 200'000, 200);  // each time that somebody takes over, another file begins
     disks.start();
     Camera camera(disks, 1, 0, 1000);  // all of it fits into the queue
     camera.service->setReasons({ByPlan}, false);
