@@ -24,8 +24,11 @@ bool RoomWatch::judge(std::int64_t begin, Takes takes) {
     if (begin == 0) return false;
     const std::int64_t now = quenor::Clock::steady();
     const bool isNew = now - begin < Soon;
-    if (takes == Takes::All || (takes == Takes::Some && !isNew)) refused_ = 0;
-    if (takes != Takes::Nothing || !isNew || ++refused_ != MostRefused) return false;
+    const bool hasRoom = takes == Takes::All || (takes == Takes::Some && !isNew);
+    if (hasRoom && begin > lastRefusal_) refused_ = 0;  // not for room from before
+    if (takes != Takes::Nothing || !isNew) return false;
+    lastRefusal_ = now;
+    if (++refused_ != MostRefused) return false;
     next_ = now + Pause;
     return true;
 }

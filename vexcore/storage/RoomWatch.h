@@ -23,6 +23,7 @@ public:
 
 private:
     std::atomic<int> refused_{0};
+    std::atomic<std::int64_t> lastRefusal_{0};
     std::atomic<std::int64_t> next_{0};  // when a recording may go again
 };
 

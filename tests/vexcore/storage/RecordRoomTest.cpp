@@ -674,6 +674,36 @@ TEST_F(RecordRoomTest, IsNotMadeAgainAndAgainWhereFilesFailAllTheSame) {
     directories_.setListener(nullptr);
 }
 
+/// A file keeps its room as long as somebody has it open, as it does in a snapshot of its disk. That another camera
+/// goes on in a file from before says nothing.
+TEST_F(RecordRoomTest, IsNotMadeAgainAndAgainWhereWhatGoesFreesNone) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=20m none $TMPDIR")) return;
+    settings_.fileSize = 1 << 20;
+    start(8, 3);
+    ASSERT_EQ(record(1, 8), 0);
+    Frames frames;
+    RecordStorage other(directories_, frames);
+    ASSERT_EQ(other.open(sourceOf(3), false), 0);
+    TestCamera pictures(Noon + 1000);
+    ASSERT_EQ(other.write(pictures.next().block()), 0);
+    std::vector<std::ifstream> snapshot;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder_ / "record")) {
+        if (entry.is_regular_file()) snapshot.emplace_back(entry.path());
+    }
+    {
+        std::ofstream others(folder_ / "others");
+        while (others << std::string(4096, ' ') << std::flush) continue;
+    }
+    clock_.advance(31 * quenor::Second);
+    for (int i = 0; i < 9; ++i) {
+        EXPECT_EQ(other.write(pictures.next().block()), 0);
+        EXPECT_NE(record(2, 1, Noon + 1000 + i), 0);
+        clock_.advance(quenor::Second);
+    }
+    other.close();
+    EXPECT_EQ(count(1), 4);
+}
+
 TEST_F(RecordRoomTest, IsPaidForByACameraThatChangesAllTheTime) {
     start(100, 2);
     ASSERT_EQ(record(1, 60), 0);
