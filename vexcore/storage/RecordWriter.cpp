@@ -1,6 +1,7 @@
 #include "vexcore/storage/RecordWriter.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "base/thread/WithinMemory.h"
@@ -14,6 +15,11 @@ namespace {
 
 constexpr std::int64_t FlushInterval = 60 * quenor::Second;
 constexpr std::int64_t Jitter = 3;  // seconds that a camera's time may go back within a file
+
+/// Cameras that begin together take turns: a disk takes longer for a minute's pictures of all than they can wait.
+std::int64_t firstFlush(const std::string& file) {
+    return quenor::Clock::steady() + static_cast<std::int64_t>(std::hash<std::string>{}(file) % FlushInterval);
+}
 
 }  // namespace
 
@@ -29,7 +35,7 @@ int RecordWriter::open() {
     if (file_ == nullptr) return Result::RecordOpenFailed;
     place_.claim = nullptr;  // it would outlast the file
     // A full server takes some bytes before it says so: the first ones have to be there at once.
-    nextFlush_ = place_.hasIndex ? quenor::Clock::steady() + FlushInterval : 0;
+    nextFlush_ = place_.hasIndex ? firstFlush(place_.head.fileName) : 0;
     earliest_ = place_.head.beginTime;
     length_ = place_.hasIndex ? 0 : file_->length();
     const int result = place_.hasIndex ? openIndex() : 0;
