@@ -137,6 +137,13 @@ bool File::sync() {
     return DiskFault::allows(path_, DiskFault::Writes) && uninterrupted([&] { return fdatasync(handle_); }) == 0;
 }
 
+void File::beginSync(std::int64_t offset, std::size_t length) {
+    constexpr std::int64_t piece = 4 << 20;
+    const std::int64_t end = offset + static_cast<std::int64_t>(length);
+    const std::int64_t from = offset / piece * piece, to = end / piece * piece;
+    if (to > from) sync_file_range(handle_, from, to - from, SYNC_FILE_RANGE_WRITE);
+}
+
 std::int64_t File::length() const {
     struct stat state;
     return DiskFault::allows(path_, DiskFault::Reads) && fstat(handle_, &state) == 0 ? state.st_size : -1;

@@ -52,6 +52,12 @@ void LocalDisk::closeFiles() {
     for (const auto& file : used) file->leave();
 }
 
+bool LocalDisk::hasFewFilesOpen() {
+    constexpr std::size_t few = 16;
+    const std::lock_guard guard(mutex_);
+    return used_.size() <= few;
+}
+
 void LocalDisk::fail() {
     state_ = Failed;
     ++failures_;

@@ -56,6 +56,9 @@ protected:
 
 private:
     friend class LocalFile;
+    /// Then it may be a stick, which takes so long for what all cameras write in a minute that they can't wait for it.
+    /// With many, a hard disk would have to seek too often for smaller pieces.
+    bool hasFewFilesOpen();
     bool hangs() const;
     void fail();
     const char* whyTakenOut(quenor::FileState& state);

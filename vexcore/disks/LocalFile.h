@@ -64,7 +64,12 @@ public:
         return count;
     }
     bool write(const void* data, std::size_t length, std::int64_t offset) override {
-        return disk_.judge(file_->use([&](quenor::File& file) { return file.write(data, length, offset); }));
+        const bool beginsEarly = disk_.hasFewFilesOpen();
+        return disk_.judge(file_->use([&](quenor::File& file) {
+            if (!file.write(data, length, offset)) return false;
+            if (beginsEarly) file.beginSync(offset, length);
+            return true;
+        }));
     }
     bool sync() override {
         return disk_.judge(file_->use([](quenor::File& file) { return file.sync(); }));
