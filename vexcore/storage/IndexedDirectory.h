@@ -44,6 +44,7 @@ private:
     bool countFiles(std::int64_t interval);
     bool listFiles(RecordPool::Names& names);
     bool planFiles(int most = INT_MAX);
+    int mostWanted() const;
     bool mayHaveMore();
     void keepToPlan();
     std::vector<std::string> clearedFolders();

@@ -103,11 +103,13 @@ bool IndexedDirectory::planFiles(int most) {
     return true;
 }
 
-/// Where others had filled the disk, there may be room again for what the application allows. Without a limit that is
-/// what there was before: what others leave beyond it is theirs.
+/// Without a limit, what others leave beyond what there was before is theirs, unless a camera has no room at all.
+int IndexedDirectory::mostWanted() const { return mostFiles_ >= LeastFiles && !lacksRoom() ? mostFiles_ : INT_MAX; }
+
+/// Where others had filled the disk, there may be room again for what the application allows.
 bool IndexedDirectory::mayHaveMore() {
     const std::int64_t now = quenor::Clock::steady();
-    const std::int64_t allowed = *plannedSpace_ == 0 ? mostFiles_ : filesIn(*plannedSpace_, fileSize_);
+    const std::int64_t allowed = *plannedSpace_ == 0 ? mostWanted() : filesIn(*plannedSpace_, fileSize_);
     const bool hasAll = pool_.isMissingFiles() || pool_.madeCount() >= std::max<std::int64_t>(allowed, LeastFiles);
     if (hasAll || now < nextPlan_) return false;
     nextPlan_ = now + BetweenPlans;
@@ -118,7 +120,7 @@ bool IndexedDirectory::mayHaveMore() {
 /// make room as soon as one has to go anyway.
 void IndexedDirectory::keepToPlan() {
     if (plannedSpace_ != settings().usableSpace) planFiles();
-    if (mayHaveMore()) planFiles(mostFiles_ >= LeastFiles ? mostFiles_ : INT_MAX);
+    if (mayHaveMore()) planFiles(mostWanted());
     pool_.fill(FilesPerTurn);
     if (pool_.excess() > 0 && pool_.load()) pool_.shrink(std::min(pool_.excess(), FilesPerTurn));
     const auto holdTooMany = [&] {

@@ -245,7 +245,6 @@ void RecordDirectory::forgetRefusal(const RecordSource& source) {
     refused_.erase(sourceFolderName(source));
 }
 
-/// Whether a camera found none lately. That all files are used says nothing, as earlier recordings may go.
 bool RecordDirectory::lacksRoom() const {
     if (hasRoom()) return false;
     const std::int64_t now = quenor::Clock::steady();

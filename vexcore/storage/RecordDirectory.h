@@ -154,6 +154,8 @@ protected:
     /// when that can't be told.
     static bool nameFile(RecordPlace& place, const std::string& name);
     bool makesRoom(const OldRecord& record) const;
+    /// Whether a camera found none lately. That all files are used says nothing, as earlier recordings may go.
+    bool lacksRoom() const;
     /// Tells what became of one that had to go, and why it had to.
     bool settle(const OldRecord& record, bool isGone, const std::string& reason);
     static std::string roomFor(const RecordRequest& request);
@@ -170,7 +172,6 @@ private:
     bool isLocked(const OldRecord& record);
     int judge(bool isPrepared);
     int failure() const;
-    bool lacksRoom() const;
     bool isNews(int code);
     void tell(StorageListener& listener, int code) const;
 

@@ -594,6 +594,38 @@ TEST_F(RecordRoomTest, IsMadeOnceOthersHaveLeftAStickThatWasFullAtTheStart) {
     EXPECT_EQ(record(1, 1), 0);
 }
 
+/// They leave some at first, which isn't enough for all cameras.
+TEST_F(RecordRoomTest, IsMadeForAllCamerasOnceOthersHaveLeftStepByStep) {
+    if (!quenor::isInNamespace("mount -t tmpfs -o size=20m none $TMPDIR")) return;
+    settings_.fileSize = 1 << 20;
+    settings_.root = settings_.diskName = disk_->root();  // may be filled
+    std::ofstream(folder_ / "others") << std::string(15 << 20, ' ');
+    Alarms alarms;
+    directories_.setListener(&alarms);
+    for (int i = 1; i <= 5; ++i) directories_.setPolicy({sourceOf(i)});
+    directories_.setDirectories({settings_});
+    Frames frames;
+    std::vector<std::unique_ptr<RecordStorage>> cameras;
+    for (int i = 1; i <= 5; ++i) {
+        cameras.push_back(std::make_unique<RecordStorage>(directories_, frames));
+        ASSERT_EQ(cameras.back()->open(sourceOf(i), false), 0);
+    }
+    TestCamera pictures(Noon);
+    const auto countWritten = [&] {
+        const TestCamera::Second next = pictures.next();
+        return std::count_if(cameras.begin(), cameras.end(), [&](auto& c) { return c->write(next.block()) == 0; });
+    };
+    EXPECT_LT(countWritten(), 5);
+    std::filesystem::remove(folder_ / "others");
+    for (int i = 0; i < 3; ++i) {
+        advance(40 * quenor::Second);
+        countWritten();
+    }
+    EXPECT_EQ(countWritten(), 5);
+    for (auto& camera : cameras) camera->close();
+    directories_.setListener(nullptr);
+}
+
 TEST_F(RecordRoomTest, PassesOverAFileWithABadSector) {
     start(4, 8);
     const std::string bad = folder_ / "record/empty/NVR_00001";
