@@ -174,6 +174,10 @@ void File::changeInPlace() {
     ioctl(handle_, FS_IOC_SETFLAGS, &flags);
 }
 
+void File::giveBackRest() {
+    if (growsByZeros(handle_) && lock(Lock::Exclusive)) resize(length());
+}
+
 bool File::clear(std::int64_t length) {
     if (length == 0 || growsByZeros(handle_)) return resize(0);
     int flags = 0;

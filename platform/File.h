@@ -51,6 +51,9 @@ public:
     bool reserve(std::int64_t length);
     /// For an empty file: what is changed in it later needs no new room, which a full disk doesn't have.
     void changeInPlace();
+    /// For a file that is to grow. After a power cut, FAT may have more room for one than its length tells, and Linux
+    /// then lets nobody write to the disk any more: that rest has to go first. Not while somebody else uses the file.
+    void giveBackRest();
     /// Makes it hold nothing but zeros, that many, and keeps the room that it has.
     bool clear(std::int64_t length);
 
