@@ -23,14 +23,15 @@ std::uint16_t ProgramAssociationSection::getProgramMapPID() const {
 
 const std::string& ProgramAssociationSection::write() {
     if (!changed_) return section_;
-    changed_ = false;
     version_ = (version_ + 1) % 32;
     quenor::ByteWriter body;
     body.write(transportStreamId_).write<std::uint8_t>(0xC0 | version_ << 1 | 1).write<std::uint16_t>(0);
     for (const Program_Number_PID_Map& program : programs_) {
         body.write(program.program_number).write<std::uint16_t>(program.PID & 0x1FFF);
     }
-    return section_ = writeSection(0, 0xB0, body.bytes());
+    section_ = writeSection(0, 0xB0, body.bytes());
+    changed_ = false;  // not before: memory may have run out
+    return section_;
 }
 
 bool ProgramAssociationSection::parse(Bytes section) {

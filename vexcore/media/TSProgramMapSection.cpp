@@ -61,7 +61,6 @@ const ES_PID_Map* TSProgramMapSection::findStream(std::uint16_t pid) const {
 
 const std::string& TSProgramMapSection::write() {
     if (!changed_) return section_;
-    changed_ = false;
     version_ = (version_ + 1) % 32;
     // Readers of these streams know the marks beside the numbers as they stand here.
     quenor::ByteWriter body;
@@ -72,7 +71,9 @@ const std::string& TSProgramMapSection::write() {
         body.write(stream.stream_type).write<std::uint16_t>(stream.elementary_PID & 0x1FFF);
         body.write(static_cast<std::uint16_t>(stream.name.size())).writeBytes(stream.name);
     }
-    return section_ = writeSection(2, 0x90, body.bytes());
+    section_ = writeSection(2, 0x90, body.bytes());
+    changed_ = false;  // not before: memory may have run out
+    return section_;
 }
 
 bool TSProgramMapSection::parse(Bytes section) {
