@@ -217,7 +217,9 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
 std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& request) const {
     std::shared_ptr<RecordDirectory> last;
     std::int64_t newest = 0;
+    const auto group = groupOf(request.source);
     for (const auto& directory : directories()) {
+        if (directory->settings().group != group) continue;  // no other group's disk may hold the camera up
         if (!directory->isUsableNow()) return nullptr;
         const RecordDirectory::Waiting waiting(*directory);
         const std::int64_t next = directory->lastTime(request);
