@@ -1,6 +1,7 @@
 #include "vexcore/disks/BadSectors.h"
 
 #include <algorithm>
+#include <cerrno>
 
 #include "vexcore/disks/Disk.h"
 
@@ -14,7 +15,7 @@ constexpr int MostLost = 16;          // blocks, as a disk tries for seconds to 
 
 std::int64_t readAround(DiskFile& file, std::span<std::uint8_t> buffer, std::int64_t offset, std::uint8_t lost) {
     const std::int64_t count = file.read(buffer.data(), buffer.size(), offset);
-    if (count >= 0) return count;
+    if (count >= 0 || errno != EIO) return count;  // a share that has gone would be waited for at each block
     const std::int64_t end = std::min<std::int64_t>(file.length(), offset + static_cast<std::int64_t>(buffer.size()));
     int blocks = 0, lostBlocks = 0;
     for (std::int64_t place = offset, next; place < end; place = next) {

@@ -76,6 +76,7 @@ bool LocalDisk::judge(bool done, const std::string& path) {
 bool LocalDisk::judgePart(bool done, const std::string& path) {
     if (done || errno != EIO) return judge(done);
     errors_.log(path, "a part can't be read");
+    errno = EIO;
     return false;
 }
 
