@@ -20,6 +20,7 @@ using quenor::Second;
 constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
 constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
 constexpr std::int64_t LongestPause = 60 * Second;
+constexpr int MostPatience = 8;
 constexpr int HasData = 0xFFFFFD;  // in the log, after a pause
 
 std::unique_ptr<IRecordStorage> makeStorage(TSFrameQueue::Frames frames, RecordDirectories& directories,
@@ -50,7 +51,7 @@ StoringJob::StoringJob(const RecordInfo& source, RecordDirectories& directories,
 
 bool StoringJob::waitsTooLong() const {
     const std::int64_t since = waitsSince_;
-    return since != 0 && quenor::Clock::steady() - since > RecordDirectory::LongestWait;
+    return since != 0 && quenor::Clock::steady() - since > patience_ * RecordDirectory::LongestWait;
 }
 
 std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
@@ -61,6 +62,7 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
     if (!directories_.hasDiskFor(sourceOf(source), isBackup_)) return nullptr;
     const std::shared_ptr<StoringJob> next(new StoringJob(source, directories_, notices_, queue_, number_ + 1));
     next->isBackup_ = isBackup_.load();
+    next->patience_ = std::min(2 * patience_, MostPatience);
     if (!queue_->handOver(
             next->number_, [this] { return waitsTooLong(); }, left_))
         return nullptr;
@@ -218,6 +220,7 @@ int StoringJob::store(FrameGroup& group) {
 
 void StoringJob::succeed() {
     nextTry_ = failingSince_ = 0;
+    patience_ = 1;
     hasToldEnd_ = false;
     toldFailures_.clear();
     state_ = isUnfit_ ? CameraRecording::NotWritten : CameraRecording::Written;  // these came before it sent others
