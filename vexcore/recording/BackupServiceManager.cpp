@@ -19,7 +19,8 @@ using quenor::Second;
 
 constexpr std::size_t MostAtOnce = 4;
 constexpr std::int64_t FastPiece = Second / 12;  // what a hard disk takes that does nothing else
-constexpr std::int64_t MostRest = 20;            // times as long as it worked
+constexpr std::int64_t MostRest = 4;             // times as long as it worked
+constexpr std::int64_t MostWait = 20;            // the same after an attempt that came to nothing
 constexpr std::int64_t LongestRest = 60 * Second;
 constexpr std::int64_t ShortestWait = 2 * Second;  // until another attempt
 
@@ -127,7 +128,7 @@ void BackupServiceManager::leave(Camera& camera, int result, std::int64_t durati
         std::find_if(cameras_.begin(), cameras_.end(), [&](const auto& each) { return each.get() == &camera; });
     if (place == cameras_.end()) return;
     camera.isTaken = false;
-    camera.nextTry = quenor::Clock::steady() + std::clamp(MostRest * duration, ShortestWait, LongestRest);
+    camera.nextTry = quenor::Clock::steady() + std::clamp(MostWait * duration, ShortestWait, LongestRest);
     cameras_.splice(cameras_.end(), cameras_, place);
     if (result == Result::RecordNoData) cameras_.pop_back();
     retireWorkers();

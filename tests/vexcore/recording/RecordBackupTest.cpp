@@ -313,8 +313,8 @@ TEST(BackupServiceManagerTest, LeavesDisksToLiveCamerasTheMoreTheSlowerTheyAre) 
         return static_cast<double>(work) / static_cast<double>(work + BackupServiceManager::restAfter(work));
     };
     EXPECT_GE(share(Second / 20), 0.5) << "idle";
-    EXPECT_LE(share(Second / 2), 0.15);
-    EXPECT_LE(share(2 * Second), 0.05);
+    EXPECT_LE(share(Second / 2), 0.21);
+    EXPECT_GE(share(2 * Second), 0.15) << "an hour of all cameras comes home within a day";
     EXPECT_LE(BackupServiceManager::restAfter(10 * 3600 * Second), 60 * Second) << "it hung, and is back";
 }
 
