@@ -199,7 +199,13 @@ int RecordPool::heldCount() {
 
 int RecordPool::shrink(int most) {
     const std::lock_guard guard(mutex_);
-    return drop([&]() -> Files* { return most-- > 0 ? &(bin_.empty() ? empty_ : bin_) : nullptr; });
+    const auto dropSome = [&] {
+        int left = most;
+        return drop([&]() -> Files* { return left-- > 0 ? &(bin_.empty() ? empty_ : bin_) : nullptr; });
+    };
+    const int gone = dropSome();
+    // Another program may have taken the first one.
+    return gone == 0 && free_ > 0 && find() ? dropSome() : gone;
 }
 
 /// Deletes the first of the files that it is told each time, until there are none. The number that went.
