@@ -109,7 +109,7 @@ TEST_F(FtpDiskTest, ReplacesNothingAndStaysBelowTheRoot) {
 TEST_F(FtpDiskTest, WritesOverASlowLine) {
     // With small buffers, or the system would take a whole piece at once.
     if (!quenor::isInNamespace("ip link set lo mtu 1500\n"
-                               "tc qdisc add dev lo root tbf rate 2mbit burst 16kb latency 1s\n"
+                               "/sbin/tc qdisc add dev lo root tbf rate 2mbit burst 16kb latency 1s\n"
                                "echo 4096 16384 65536 > /proc/sys/net/ipv4/tcp_wmem"))
         return;
     ASSERT_TRUE(disk_->makeFolder(Root));

@@ -578,7 +578,7 @@ TEST(RecordPlayback, ShowsWhatLiesOnADiskThatCanOnlyBeRead) {
         EXPECT_EQ(resultOfAll(), 0);
     }
     EXPECT_EQ(disk->check(), Disk::Usable);
-    ASSERT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", root}), 0);
+    ASSERT_EQ(quenor::runProgram("mount", {"-o", "remount,ro", "none", root}), 0);
     EXPECT_EQ(disk->check(), Disk::Failed);
     EXPECT_EQ(resultOfAll(), 0);
 
