@@ -24,11 +24,11 @@ struct RecorderAlarm {
     };
     /// Device and source id name the camera.
     enum CameraAlarm {
-        PicturesLost = 1,  ///< its disks are too slow, or take nothing: again every few seconds while that lasts
-        TooFast = 5,       ///< all cameras together send more bytes a second than allowed
-        WritingFails = 9,  ///< says why, as RecordService.log: "-756 clear space failed"; once for each reason
-        RecordingEnded = 11,
-        OtherDevice = 13,  ///< it answers as the one that the description names: renamed, or in its place
+        PicturesLost = 1,     ///< its disks are too slow, or take nothing: again every few seconds while that lasts
+        TooFast = 5,          ///< all cameras together send more bytes a second than allowed
+        WritingFails = 9,     ///< says why, as RecordService.log: "-756 clear space failed"; once for each reason
+        RecordingEnded = 11,  ///< also as it should: after an alarm, when a schedule ends, when a camera is closed
+        OtherDevice = 13,     ///< it answers as the one that the description names: renamed, or in its place
     };
 };
 

@@ -84,7 +84,8 @@ public:
     static int getHistoryDeviceList(std::vector<RecordInfo>& devices);
     static void getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>& spaces);
 
-    /// What is locked is never deleted to make room. -728 (RecordNoData) when nothing was recorded then.
+    /// What is locked is never deleted to make room. Of a time that isn't over yet, only what is there by now is
+    /// locked: lock again once it is over. -728 (RecordNoData) when nothing was recorded then.
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
     // Both wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played, by
