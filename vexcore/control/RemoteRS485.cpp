@@ -49,13 +49,13 @@ int RemoteRS485::closeCOM() {
     return result;
 }
 
+/// Another thread may open both anew before this is over.
 void RemoteRS485::closeBoth() {
     RS485Close request;
-    request.setComId(port_);
+    request.setComId(std::exchange(port_, 0));
     std::string body;
     writeBody(refer(std::as_const(request)), commandRow(closeCommand), body);
     close(buildCommand(closeCommand, body, getDeviceInfo().getDeviceID()));
-    port_ = 0;
 }
 
 }  // namespace vexcore
