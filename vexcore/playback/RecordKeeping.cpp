@@ -231,6 +231,7 @@ int clearDevice(const Disks& disks, const std::string& deviceId) {
     EndingRecording::await(device);
     int result = 0;
     for (const auto& disk : disks) {
+        if (isUnused(*disk)) continue;
         std::vector<std::string> folders;
         if (!listSources(*disk, device, folders) && result == 0) result = Result::RecordNoDeviceList;
         for (const std::string& folder : folders) {
