@@ -42,7 +42,9 @@ public:
 
 private:
     void append(const RecordSegment& next) {
-        if (segments_.empty() || !joins(segments_.back(), next)) {
+        const bool goesOn = !segments_.empty() && joins(segments_.back(), next);
+        if (next.isAlarm || quietSince_ < 0) quietSince_ = next.isAlarm ? -1 : next.begin;
+        if (!goesOn) {
             segments_.push_back(next);
             return;
         }
@@ -70,13 +72,16 @@ private:
         const std::int64_t gap = next.begin - last.end;
         if (gap > precision_ || last.encoderType != next.encoderType || last.isLocked != next.isLocked) return false;
         if (query_.interval > 0 && next.begin - last.begin >= query_.interval + 10) return false;
-        const bool isPause = last.isAlarm && !next.isAlarm && next.end - next.begin < ShortPause;
+        // Gaps or the ends of files may divide it.
+        const std::int64_t quietSince = quietSince_ < 0 ? next.begin : quietSince_;
+        const bool isPause = last.isAlarm && !next.isAlarm && next.end - quietSince < ShortPause;
         return last.isAlarm == next.isAlarm || isPause;
     }
 
     const RecordQuery& query_;
     const std::int64_t precision_;
     std::vector<RecordSegment>& segments_;
+    std::int64_t quietSince_ = -1;  // when something was recorded without an alarm behind the last one
 };
 
 void searchFolders(const SourceFolders& folders, const RecordQuery& query, std::vector<RecordSegment>& segments) {

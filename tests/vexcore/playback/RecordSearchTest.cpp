@@ -81,6 +81,12 @@ TEST_F(RecordSearchTest, JoinsWhatBelongsTogether) {
     EXPECT_EQ(searchRecords({missing, disk_}, {}, found), 0);
 }
 
+/// As where a camera's line breaks again and again.
+TEST_F(RecordSearchTest, EndsAnAlarmThoughWhatFollowsHasGaps) {
+    record({{0, 30, "a"}, {30, 45}, {51, 66}, {72, 87}, {93, 108}});
+    EXPECT_EQ(search({.precision = 30}), "0-45a 51-108 ");
+}
+
 TEST_F(RecordSearchTest, DividesWhatIsTooLong) {
     record({{0, 200}});
     record({{200, 250}});
