@@ -120,13 +120,14 @@ bool RecordPlayback::enterDay(const std::string& day, std::int64_t time) {
 
 int RecordPlayback::start(std::int64_t time) {
     file_ = nullptr;
+    isRefused_ = false;
     const auto& days = timeline_->days();
     for (auto day = days.lower_bound(TimeSpan{time}.firstDay()); day != days.end(); ++day) {
         if (!enterDay(*day, time)) continue;
         splice_.restart();
         return 0;
     }
-    return Result::RecordNoData;
+    return isRefused_ ? Result::RecordOpenFailed : Result::RecordNoData;
 }
 
 /// Lets no search find files any more that a disk hasn't got, while it is there and says so. One that is missing is
@@ -152,6 +153,7 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
     const TimelineFile& next = files_[number];
     auto file = next.disk->open(next.path(), FileUse::Play);
     if (file == nullptr) {
+        isRefused_ |= next.disk->presenceOf(next.path()) == Disk::Presence::Yes;
         forgetMissing(next);
         return false;
     }

@@ -18,6 +18,16 @@ int checkDisks(const Disks& disks, Disks& left) {
     return disks.empty() ? Result::RecordNoRoot : left.empty() ? Result::RecordDiskUnknown : 0;
 }
 
+/// What a search says that has found nothing: 0, unless there are folders into which it couldn't look. A disk that has
+/// gone meanwhile isn't waited for again.
+int whyNothing(const Disks& disks) {
+    const auto isClosed = [](const auto& disk) {
+        std::vector<std::string> folders;
+        return !disk->isReadable() || (!isUnused(*disk) && !listSources(*disk, {}, folders));
+    };
+    return std::any_of(disks.begin(), disks.end(), isClosed) ? Result::RecordNoDeviceList : 0;
+}
+
 /// Makes segments of a camera's stretches, which come in the order of their begin.
 class SegmentMaker {
 public:
@@ -109,11 +119,12 @@ void searchFolders(const SourceFolders& folders, const RecordQuery& query, std::
 int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<RecordFindings>& found) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;
-    for (const auto& [source, folders] : findSources(left, query.cameras)) {
+    const std::vector<FoundSource> sources = findSources(left, query.cameras);
+    for (const auto& [source, folders] : sources) {
         found.push_back({source, {}});
         searchFolders(folders, query, found.back().segments);
     }
-    return 0;
+    return sources.empty() ? whyNothing(left) : 0;
 }
 
 int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, std::set<std::string>& days) {
@@ -125,7 +136,7 @@ int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& 
             return true;
         });
     }
-    return 0;
+    return days.empty() ? whyNothing(left) : 0;
 }
 
 int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts, const std::string& firstDay,
