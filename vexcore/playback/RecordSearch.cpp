@@ -94,6 +94,17 @@ private:
     std::int64_t quietSince_ = -1;  // when something was recorded without an alarm behind the last one
 };
 
+/// When the last recording of a day began. A camera may have had two addresses on that day.
+std::int64_t lastBegin(Disk& disk, const RecordDay& day) {
+    std::vector<quenor::FolderEntry> files;
+    disk.list(day.folder(), files);
+    std::int64_t last = *parseDayName(day.day);
+    for (const auto& file : files) {
+        if (const auto name = parseRecordFileName(file.name, day.source)) last = std::max(last, name->beginTime);
+    }
+    return last;
+}
+
 void searchFolders(const SourceFolders& folders, const RecordQuery& query, std::vector<RecordSegment>& segments) {
     const RecordTimeline timeline(folders, query.time);
     if (query.precision >= SecondsPerDay) {
@@ -220,7 +231,7 @@ int searchHistory(const Disks& disks, std::vector<std::pair<RecordSource, std::i
             std::vector<std::string> days;
             listDays(*disk, folder, "", "", days);
             const RecordSource source = *parseSourceFolder(folder);
-            const std::int64_t time = days.empty() ? 0 : *parseDayName(days.back());
+            const std::int64_t time = days.empty() ? 0 : lastBegin(*disk, {disk->root(), folder, days.back()});
             const auto known = std::find_if(cameras.begin(), cameras.end(),
                                             [&](const auto& camera) { return camera.first.isSameCamera(source); });
             if (known == cameras.end()) {

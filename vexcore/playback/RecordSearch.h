@@ -65,7 +65,7 @@ int countOutdatedDays(const Disks& disks, std::int64_t now, std::vector<KeptCame
 int searchCameras(const Disks& disks, const std::string& day, std::vector<RecordSource>& cameras);
 /// When the first and the last recording of a camera were made.
 int searchLimits(const Disks& disks, const CameraChoice& camera, std::int64_t& first, std::int64_t& last);
-/// Every camera that was ever recorded, with the address and the begin of the day that it was last recorded at.
+/// Every camera that was ever recorded, with its last address and the time when its last file began.
 int searchHistory(const Disks& disks, std::vector<std::pair<RecordSource, std::int64_t>>& cameras);
 
 }  // namespace vexcore
