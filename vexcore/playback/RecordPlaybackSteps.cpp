@@ -85,12 +85,15 @@ int RecordPlayback::seekKeyBefore(std::int64_t offset, const KeyPlace& shown) {
             offset = key->offset;
             continue;
         }
-        const bool isBefore =
-            !files_[current_].goesOn && key != items.rend() && entry().head.beginTime + key->time + 3 < time_.begin;
-        if (key != items.rend() && !isBefore) {
-            seek(key->offset);
-            shown_ = {path, key->offset};
-            return 0;
+        if (key != items.rend()) {
+            const std::int64_t place = key->offset;
+            const bool isEarly = !files_[current_].goesOn && entry().head.beginTime + key->time < time_.begin;
+            // Playback itself may begin with a key picture from before the asked time, never with an earlier one.
+            if (!isEarly || place >= offsetAt(current_, time_.begin).value_or(0)) {
+                seek(place);
+                shown_ = {path, place};
+                return 0;
+            }
         }
         if (!enterPrevious()) return Result::RecordBeforeBegin;
         offset = offset_;
@@ -115,7 +118,7 @@ int RecordPlayback::locatePreviousKey(std::int64_t time) {
     const auto& items = entry().items;
     const auto next = std::find_if(items.begin(), items.end(),
                                    [&](const IndexItem& item) { return entry().head.beginTime + item.time >= time; });
-    const std::int64_t end = next == items.end() ? entry().dataSize() : next->offset;
+    const std::int64_t end = next == items.end() ? endOffset_ : std::min(next->offset, endOffset_);
     // Where there is no index, nothing else tells that the picture that was found is the last one until then.
     return seekKeyBefore(found == 0 ? std::min(end, offset_ + 1) : end);
 }
