@@ -29,9 +29,13 @@ int InterPhoneTCPConnector::open() {
 int InterPhoneTCPConnector::write(const AVData& frame) {
     if (frame.getData() == nullptr) return Result::NullPointer;
     ++sent_;
-    const std::string packet = writeStreamFrame(frame, sent_, sent_ + 1);
-    const int result = channel_.media()->sendMedia(packet, sendMs);
-    if (result != Result::SendingTookTooLong) return result;
+    DeviceConnection& connection = *channel_.media();
+    if (const int result = connection.sendRest(unsent_, sendMs)) return result;
+    if (unsent_.empty()) {
+        unsent_ = writeStreamFrame(frame, sent_, sent_ + 1);
+        if (const int result = connection.sendRest(unsent_, sendMs)) return result;
+    }
+    if (unsent_.empty()) return 0;
     return ++timeouts_ > mostTimeouts ? Result::CannotSend : 0;
 }
 

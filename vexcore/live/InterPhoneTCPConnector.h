@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "vexcore/AVData.h"
 #include "vexcore/live/DataChannel.h"
@@ -22,6 +23,7 @@ private:
     DataChannel channel_;
     const int encodeType_;
     std::uint32_t sent_ = 0;
+    std::string unsent_;  // of the frame before
     int timeouts_ = 0;
 };
 

@@ -262,21 +262,16 @@ int DeviceConnection::receiveAll(std::span<char> room, int timeoutMs) {
     return 0;
 }
 
-int DeviceConnection::sendMedia(std::string_view bytes, int timeoutMs) {
-    const std::lock_guard turn(turn_);
-    if (isClosed_) return Result::NotOpen;
-    if (!isUsable_) return Result::CannotSend;
-    const int result = link_->transfer().sendCommand(bytes, {}, timeoutMs);
-    return result == 0 || result == Result::SendingTookTooLong ? result : giveUp(result);
-}
-
-int DeviceConnection::sendRest(std::string& unsent) {
+int DeviceConnection::sendRest(std::string& unsent, int timeoutMs) {
     if (unsent.empty()) return 0;
     const std::lock_guard turn(turn_);
     if (isClosed_) return Result::NotOpen;
     if (!isUsable_) return Result::CannotSend;
-    const int count = link_->transfer().getSocket().sendNonBlocking(unsent.data(), static_cast<int>(unsent.size()));
-    if (count == quenor::QNSocket::wouldBlock) return 0;
+    quenor::QNSocket& socket = link_->transfer().getSocket();
+    const int length = static_cast<int>(unsent.size());
+    const int count =
+        timeoutMs > 0 ? socket.send(unsent.data(), length, timeoutMs) : socket.sendNonBlocking(unsent.data(), length);
+    if (count == quenor::QNSocket::wouldBlock || count == quenor::QNSocket::timedOut) return 0;
     if (count < 0) return explain(Result::CannotSend);
     unsent.erase(0, static_cast<std::size_t>(count));
     return 0;

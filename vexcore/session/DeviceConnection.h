@@ -69,10 +69,9 @@ public:
     /// How many bytes there were, as soon as there are any; Result::NothingReceived for none in time, or a code that
     /// ends the connection.
     int receiveMedia(std::span<char> room, int timeoutMs);
-    int sendMedia(std::string_view bytes, int timeoutMs);
-    /// Sends as much as there is room for, without waiting, and leaves the rest, which must go before anything else. 0
-    /// or why nothing can be sent any more. What the device said before it left may still be received then.
-    int sendRest(std::string& unsent);
+    /// Sends as much as there is room for, in time, and leaves the rest, which must go before anything else. 0 or why
+    /// nothing can be sent any more. What the device said before it left may still be received then.
+    int sendRest(std::string& unsent, int timeoutMs = 0);
     /// A command that the device sends in between; Result::NothingReceived without one.
     int hear(std::string& command, int timeoutMs = 0);
     /// Whether such a command has come, in part at least, that is too long to be heard without a time-out.
