@@ -3,6 +3,7 @@
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/AVData.h"
+#include "vexcore/Results.h"
 #include "vexcore/domain/RecordXml.h"
 #include "vexcore/live/StreamPackets.h"
 #include "vexcore/messages/VideoStreamCtrlCommand.h"
@@ -26,7 +27,8 @@ int DecoderConsumer::fail() {
 /// The last thing that it has asked for since the frame before.
 DecoderConsumer::Wish DecoderConsumer::hear() {
     Wish last = none;
-    for (std::string command; connection_.hear(command) == 0;) {
+    int result = 0;
+    for (std::string command; (result = connection_.hear(command)) == 0;) {
         CommandHead head;
         if (!head.read(command) || head.commandId != controlCommand) continue;
         const std::string text = command.substr(CommandHead::length);
@@ -44,6 +46,7 @@ DecoderConsumer::Wish DecoderConsumer::hear() {
             gate_.close();
         }
     }
+    hasFailed_ = result != Result::NothingReceived;
     return last;
 }
 
@@ -55,6 +58,7 @@ bool DecoderConsumer::wants(const AVData& frame) {
 int DecoderConsumer::consume(AVData* frame) {
     if (hasFailed_ || frame == nullptr) return -1;
     if (hear() == resume) return 1;
+    if (hasFailed_) return -1;
     const bool isFlushed = flush();
     if (hasFailed_) return -1;
     if (pausedSince_ != 0) return quenor::Clock::steady() - pausedSince_ > longestPause ? fail() : 0;
