@@ -64,7 +64,11 @@ int AVSession::connect() {
 int AVSession::pass() {
     sound.tend([this](bool on) { return turnAudio(on); });
     const int result = read(frame_);
-    if (result == Result::NothingReceived || result == Result::WrongEnvironment) {
+    if (result == Result::WrongEnvironment) {  // it sends no such stream; a new connection won't help
+        lastFrameAt_ = quenor::Clock::steady();
+        return Result::NothingReceived;
+    }
+    if (result == Result::NothingReceived) {
         return quenor::Clock::steady() - lastFrameAt_ > longestSilence_ ? Result::ConnectionLost
                                                                         : Result::NothingReceived;
     }
