@@ -31,6 +31,8 @@ public:
     int stopAudio();
     int makeKeyFrame();
 
+    /// Whether the bit rate is the one that pictures tell, as by RTP, or the one that was set.
+    bool followsBitRate() const { return rtp_ != nullptr; }
     VideoEncodeQuality getQuality() const;
     /// Has the device encode the running stream in another way.
     int setQuality(const VideoEncodeQuality& quality);

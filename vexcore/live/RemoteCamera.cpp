@@ -27,7 +27,7 @@ struct RemoteCamera::State {
     Opened<AVConnector> stream;
     std::atomic<bool> sendsTS{true};
     std::atomic<int> frameRateOfTS{0};
-    std::atomic<int> bitRate{0};  // as the last picture told it
+    std::atomic<int> bitRate{0};  // as the last picture told it, by RTP
 
     // Reads take turns, and so do commands; close() needs no turn.
     std::mutex steering;
@@ -108,7 +108,7 @@ int RemoteCamera::State::read(AVFrameData& out, bool asTransportStream, bool cop
     }
     if (frame.getStreamFormat() != AVData::ElementaryStream) return Result::NothingReceived;
     if (frame.isVideo()) frameRateOfTS = frame.getFrameRate();
-    if (frame.isVideo() && frame.getBitRate() != 0) bitRate = static_cast<int>(frame.getBitRate());
+    if (source->followsBitRate() && frame.isVideo() && frame.getBitRate() != 0) bitRate = frame.getBitRate();
     if (!hasWantedFormat(frame) || !reader.lets(frame)) return Result::NothingReceived;
     return asTransportStream ? Result::WrongEnvironment : reader.give(frame, out, way);
 }
