@@ -1,5 +1,6 @@
 #include "vexcore/session/PictureReceiver.h"
 
+#include "vexcore/protocol/CommandHead.h"
 #include "vexcore/protocol/ResponseCommand.h"
 #include "vexcore/session/DeviceConnection.h"
 #include "vexcore/session/FrameReceiver.h"
@@ -12,11 +13,13 @@ int PictureReceiver::ask(DeviceConnection& connection, const std::string& comman
 
 int PictureReceiver::askAndHear(DeviceConnection& connection, const std::string& command, AVData& picture,
                                 int timeoutMs) {
+    CommandHead asked;
+    asked.read(command);
     int result = 0;
     const auto take = [&](const std::string& answer) {  // before anybody else asks over the connection
         ResponseCommand response;
         result = response.read(answer);
-        if (result == 0) result = response.resultOf(response.command);
+        if (result == 0) result = response.resultOf(asked.commandId);
         if (result == 0) result = receive(connection, picture, timeoutMs);
         return NextStep{};
     };
