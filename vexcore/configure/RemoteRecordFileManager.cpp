@@ -29,7 +29,8 @@ int RemoteRecordFileManager::queryRecordV2(const RecordQueryCondition& wanted,
 }
 
 int RemoteRecordFileManager::query(const RecordFileSearchParam& wanted, std::vector<RecordFile>& files) {
-    return device().askForPieces(710, wanted, 711, files);
+    constexpr int mostTimeouts = 3;  // for each piece, as a device may search for long
+    return device().waitAtLeast(mostTimeouts * getTimeout()).askForPieces(710, wanted, 711, files);
 }
 
 int RemoteRecordFileManager::getMatchRecordDateList(const RecordInfo& wanted, std::vector<TimeStruct>& days) {
