@@ -88,8 +88,8 @@ public:
     /// locked: lock again once it is over. -728 (RecordNoData) when nothing was recorded then.
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
-    // Both wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played, by
-    // any program, stays, and they say so; locked recordings go.
+    // All four wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played,
+    // by any program, stays, and the two that delete say so; locked recordings go.
 
     /// Deletes the files that lie between the two times. False when one of them stays. Only on disks with the attribute
     /// 1: what a backup disk holds stays, is found, and may still come home. Without an end it deletes nothing and

@@ -10,6 +10,7 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 #include "vexcore/archive/DayWalk.h"
+#include "vexcore/archive/EndingRecording.h"
 #include "vexcore/archive/RecordConversion.h"
 #include "vexcore/archive/RecordPool.h"
 #include "vexcore/disks/DiskMaker.h"
@@ -391,10 +392,12 @@ void RecordRetriever::getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>&
 }
 
 int RecordRetriever::lockRecord(const RecordInfo& record) {
+    EndingRecording::await(camerasOf(sourceOf(record)));
     return logChange("locks", record, setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), true));
 }
 
 int RecordRetriever::unlockRecord(const RecordInfo& record) {
+    EndingRecording::await(camerasOf(sourceOf(record)));
     return logChange("unlocks", record,
                      setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), false));
 }

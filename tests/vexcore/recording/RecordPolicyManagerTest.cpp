@@ -24,6 +24,7 @@
 #include "vexcore/IAlarmListenerEx.h"
 #include "vexcore/IDataResourceManager.h"
 #include "vexcore/IRecordStateListener.h"
+#include "vexcore/RecordRetriever.h"
 
 using namespace vexcore;
 
@@ -245,6 +246,13 @@ TEST_F(Recorded, UntilItIsClosed) {
     ASSERT_EQ(list.size(), 1U);
     EXPECT_EQ(list[0].getState(), -10);
     EXPECT_EQ(play(), range(0, 75));
+}
+
+TEST_F(Recorded, AndLockedAsSoonAsItHasEnded) {
+    RecordRetriever::setRecordDirList({directory(folder_ / "")});
+    send(2);
+    centre_->closeRecord("gate", "10.0.0.5", 1);
+    EXPECT_EQ(RecordRetriever::lockRecord(camera_), 0);
 }
 
 TEST_F(Recorded, AsAnApplicationTellsOfAllItsCameras) {
