@@ -57,7 +57,6 @@ bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const Time
         disk->open(day.lockMark(), FileUse::Play);  // waits for whoever is just removing it
         mark = openMark();
     }
-    if (locked && mark == nullptr) return false;
     bool done = true;
     for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk, day, kind);

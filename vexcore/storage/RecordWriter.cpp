@@ -66,9 +66,9 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     const bool isBehindGap = length_ > 0 && stretch.isKey && stretch.time - Jitter > earliest_ + LongestStreamGap;
     if (!place_.hasIndex && isBehindGap) return Result::RecordFileFull;
     if (stretch.isVideo && stretch.time < earliest_) return Result::RecordTimeWentBack;
-    // The mark first: what is locked without it, another recorder may take for unlocked.
-    if (stretch.isLocked && !markDay())
-        return canOpenFiles() ? Result::RecordWriteFailed : Result::RecordIndexOpenFailed;
+    // The mark first: what is locked without it, another recorder may take for unlocked. But where a disk has no room
+    // for it, or it is somebody else's, the index alone has to tell.
+    if (stretch.isLocked) markDay();
     if (!file_->write(packets.data(), packets.size(), length_)) return Result::RecordWriteFailed;
     if (!tell(stretch)) return canOpenFiles() ? Result::RecordIndexWriteFailed : Result::RecordIndexOpenFailed;
     length_ += size;
@@ -113,10 +113,9 @@ bool RecordWriter::canOpenFiles() const {
 }
 
 /// As long as it's open nobody removes it: the index tells of what is locked some seconds later.
-bool RecordWriter::markDay() {
+void RecordWriter::markDay() {
     for (int i = 0; i < 2 && dayMark_ == nullptr; ++i)  // somebody may just be removing it
         dayMark_ = place_.disk->open(place_.day.lockMark(), FileUse::Append);
-    return dayMark_ != nullptr;
 }
 
 bool RecordWriter::close() {

@@ -58,7 +58,7 @@ private:
     bool tell(const RecordStretch& stretch);
     bool flush();
     bool tellOfCopied();
-    bool markDay();
+    void markDay();
     bool canOpenFiles() const;
 
     RecordPlace place_;

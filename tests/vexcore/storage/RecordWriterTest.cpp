@@ -444,6 +444,18 @@ TEST_F(RecordWriterTest, LocksWhileItRecords) {
     EXPECT_FALSE(lastEntry().isLocked());
 }
 
+/// A full disk may refuse the mark, and so may one that belongs to another user. A folder in its place does, too.
+TEST_F(RecordWriterTest, RecordsEvidenceThoughItsDayCanNotBeMarked) {
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    std::filesystem::create_directory(place(Noon).day.lockMark());
+    TestCamera::Second second = camera_.next();
+    second.stretch.isLocked = true;
+    EXPECT_EQ(writer.write(second.bytes(), second.stretch), 0);
+    writer.close();
+    EXPECT_TRUE(lastEntry().isLocked());
+}
+
 TEST_F(RecordWriterTest, SaysWhatDidNotReachTheDisk) {
     RecordWriter writer(prepared(Noon));
     ASSERT_EQ(writer.open(), 0);
