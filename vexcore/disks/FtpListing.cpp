@@ -34,9 +34,11 @@ bool isTitle(std::string_view line) {
 std::optional<FtpEntry> parseUnixLine(std::string_view line) {
     const char kind = line[0];
     for (int i = 0; i < 4; ++i) takeField(line);
-    const std::string_view length = takeField(line);
-    for (int i = 0; i < 3; ++i) takeField(line);
-    if (!quenor::isDigits(length) || line.empty()) return std::nullopt;
+    std::string_view length = takeField(line);
+    while (!quenor::isDigits(length) && !line.empty()) length = takeField(line);  // groups such as "domain users"
+    for (int i = 0; i < 2; ++i) takeField(line);
+    const bool isTime = takeField(line).find_first_not_of("0123456789:") == std::string_view::npos;  // or year
+    if (!quenor::isDigits(length) || !isTime || line.empty()) return std::nullopt;
     if (kind == 'l') line = line.substr(0, line.find(" -> "));
     return FtpEntry{std::string(line), quenor::leadingInteger(length), kind == 'd'};
 }

@@ -287,6 +287,7 @@ TEST(FtpListing, ReadsBothMannersAndNoNameThatLeavesItsFolder) {
         {"01-31-24  11:59PM       <DIR>          a b\n01-31-24  11:59PM  17 c\n", "a b/;c;", 0},
         {"总计 12\n-rw 1 u g 17 Jan 1 2024 a\n", "a;", 17},
         {"insgesamt 0\r\n", "", 0},
+        {"-rw 1 a user domain users 17 Jan 1 23:59 a b\n-rw 1 u 17 Jan 31 23:59 a b c\n", "a b;", 17},
         {"drwx 2 u g 1 Jan 1 2024 .\ndrwx 2 u g 1 Jan 1 2024 ..\n01-31-24 11:59PM <DIR> ..\n", "", 0},
         {"-rw 1 u g 1 Jan 1 2024 ../../etc\n-rw 1 u g 1 Jan 1 2024 a\\b\n-rw 1 u g 1 Jan 1 2024 a\rDELE b\n", "", 0}};
     for (const auto& c : cases) {
