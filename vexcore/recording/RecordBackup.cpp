@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "vexcore/Results.h"
+#include "vexcore/archive/RecordStream.h"
 #include "vexcore/playback/RecordKeeping.h"
 
 namespace vexcore {
@@ -61,6 +62,28 @@ std::int64_t countSame(DiskFile& copy, std::int64_t size, DiskFile& original, st
         if (end < wanted) break;
     }
     return same;
+}
+
+/// What an index would say of a file on a disk that has none, where it counts as a whole. Null when it can't be read.
+std::shared_ptr<const IndexEntry> readParts(const IndexEntry& whole, DiskFile& file) {
+    auto entry = std::make_shared<IndexEntry>(whole);
+    auto& items = entry->items;
+    items.clear();
+    RecordStream stream(file, 0, whole.head.beginTime);
+    const bool isRead = stream.read([&](std::int64_t offset, const RecordStretch& stretch) {
+        const auto time = static_cast<std::int32_t>(stretch.time - whole.head.beginTime);
+        if (items.empty() || stretch.isKey || time != items.back().time) {
+            IndexItem& next = items.emplace_back();
+            next.time = time;
+            next.offset = offset;
+            next.isKey = stretch.isKey;
+        }
+        items.back().size += stretch.size;
+        items.back().duration = std::max(items.back().duration, stretch.seconds);
+        return true;
+    });
+    entry->head.stream = stream.attributes();
+    return isRead && !items.empty() ? entry : nullptr;
 }
 
 /// Whether somebody records or plays it. One that can't be read is of no use to anybody.
@@ -186,10 +209,12 @@ int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
     return result;
 }
 
-int RecordBackup::copy(const TimelineFile& file, const std::function<bool()>& goesOn) {
-    const auto source = file.disk->open(file.path(), FileUse::Play);
-    if (source == nullptr) {
-        ++failures_[file.path()];
+int RecordBackup::copy(TimelineFile file, const std::function<bool()>& goesOn) {
+    const std::string path = file.path();
+    const auto source = file.disk->open(path, FileUse::Play);
+    if (source != nullptr && !file.disk->hasIndexes()) file.entry = readParts(*file.entry, *source);
+    if (source == nullptr || file.entry == nullptr) {
+        ++failures_[path];
         return Result::RecordOpenFailed;
     }
     const auto arrived = countArrived(file, *source, goesOn);

@@ -26,7 +26,7 @@ public:
     int copyNext(const std::function<bool()>& goesOn);
 
 private:
-    int copy(const TimelineFile& file, const std::function<bool()>& goesOn);
+    int copy(TimelineFile file, const std::function<bool()>& goesOn);
     int copyFrom(std::size_t first, const TimelineFile& file, DiskFile& source, const std::function<bool()>& goesOn);
     Disks disks(bool forBackups) const;
     std::optional<std::size_t> countArrived(const TimelineFile& file, DiskFile& source,

@@ -6,6 +6,7 @@
 
 #include <fstream>
 #include <map>
+#include <numeric>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -486,6 +487,48 @@ TEST(RecordBackup, BlamesNoServerForItsOwnRests) {
     EXPECT_EQ(backup.copyNext(rest), 0);
     EXPECT_EQ(home->disk().check(), Disk::Usable);
     EXPECT_TRUE(play({std::shared_ptr<Disk>(home, &home->disk())}, Gate, {Noon}) == recorded);
+    directories.stop();
+}
+
+/// A server has no index, so a file there counts as a whole.
+TEST(RecordBackup, BringsEachSecondHomeFromAServer) {
+    const TempFolder folder;
+    ScriptProgram server("vexcore/disks/ftp_server.py", {folder / ""});
+    RecordDirectories directories;
+    std::vector<DirectorySettings> all(2);
+    all[0].diskName = "me(p@ss()@ftp://127.0.0.1:" + server.readLine() + "/backup";
+    all[0].kind = DiskKind::Ftp;
+    all[0].attribute = 4;
+    std::filesystem::create_directory(all[1].diskName = folder / "home");
+    all[1].kind = DiskKind::Local;
+    for (DirectorySettings& settings : all) {
+        settings.root = findRoot(settings.kind, settings.diskName);
+        settings.usableSpace = 4 * (settings.fileSize = 64 << 20);
+    }
+    directories.setPolicy({Gate});
+    directories.setDirectories(all);
+    for (const auto& directory : directories.directories()) directory->turn(nullptr);
+
+    struct Frames : HeldFrames {
+        bool continueAt(std::int64_t) override { return true; }
+    } frames;
+    RecordStorage storage(directories, frames);
+    ASSERT_EQ(storage.open(Gate, true), 0);
+    TestCamera camera(Noon, 5000);
+    std::vector<std::string> recorded;
+    for (int i = 0; i < 20; ++i) {
+        const TestCamera::Second second = camera.next();
+        ASSERT_EQ(storage.write(second.block()), 0);
+        recorded.push_back(second.packets);
+    }
+    storage.close();
+
+    RecordBackup backup(directories, Gate);
+    EXPECT_EQ(backup.copyNext([] { return true; }), 0);
+    const auto home = directories.directories()[1];
+    const Disks disks{std::shared_ptr<Disk>(home, &home->disk())};
+    EXPECT_TRUE(play(disks, Gate, {Noon}) == std::accumulate(recorded.begin(), recorded.end(), std::string()));
+    EXPECT_TRUE(play(disks, Gate, {Noon + 19}) == recorded[19]);
     directories.stop();
 }
 
