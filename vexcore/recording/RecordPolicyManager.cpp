@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <atomic>
 #include <mutex>
+#include <set>
+#include <tuple>
 
 #include "base/net/AddressTool.h"
 #include "base/thread/Singlton.h"
@@ -123,13 +125,19 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
     }
     const auto isForBackups = [](const auto& disk) { return disk.takesRecordings() && disk.isForBackups(); };
     if (std::any_of(settings.begin(), settings.end(), isForBackups)) state_->backup.start();
-    const auto old = state_->directories.directories();
+    const auto uses = [this] {
+        std::set<std::tuple<std::shared_ptr<RecordDirectory>, int, bool>> all;
+        for (const auto& directory : state_->directories.directories()) {
+            const DirectorySettings use = directory->settings();
+            all.emplace(directory, use.group, use.isForBackups());
+        }
+        return all;
+    };
+    const auto old = uses();
     state_->directories.setDirectories(settings);
-    const auto present = state_->directories.directories();
-    const bool isAnyGone = std::any_of(old.begin(), old.end(), [&](const auto& directory) {
-        return std::find(present.begin(), present.end(), directory) == present.end();
-    });
-    if (isAnyGone) {
+    const auto present = uses();
+    // What is recorded onto a disk that has gone, or is for others now, goes on elsewhere.
+    if (!std::includes(present.begin(), present.end(), old.begin(), old.end())) {
         for (const auto& camera : state_->all()) camera->service().reopen();
     }
     return settings.size() == directories.size();
