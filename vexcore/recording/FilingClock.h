@@ -45,12 +45,14 @@ public:
 
 private:
     /// The camera's, unless that is more than a day off. A recorder whose own clock lies before what it has recorded
-    /// believes the camera.
+    /// believes a camera that is ahead of it: one that is behind is wrong in any case, and somebody may have recorded
+    /// with a clock far ahead.
     std::int64_t filingTime(std::int64_t cameraTime) const {
         constexpr std::int64_t Day = quenor::MicrosecondsPerDay;
         const std::int64_t now = quenor::Clock::localWall();
         const bool isNear = std::abs(cameraTime - now) <= Day;
-        return isNear || now < directories_.newestDay() * quenor::Second - Day ? cameraTime : now;
+        const bool isBehind = now < directories_.newestDay() * quenor::Second - Day;
+        return isNear || (isBehind && cameraTime > now) ? cameraTime : now;
     }
 
     static constexpr std::int64_t MostDrift = 5 * quenor::Second, Picture = 40'000;
