@@ -51,7 +51,9 @@ bool ClockWatch::look(Disk& disk, const std::string& folder) {
     if (!old.read(disk, path)) return false;  // somebody may have set the clock, and that still has to be judged
     if (before != 0) old.run += (last_ - before) / Second;
     const bool isAhead = old.time > 0 && now > old.time + old.run + SecondsPerDay && old.run < SecondsPerDay;
-    const Remembered next = isAhead ? old : Remembered{now, 0};
+    // A computer without a battery for its clock begins in the past each time, until a time server is asked.
+    const bool isBehind = now < old.time - SecondsPerDay && old.run < SecondsPerDay;
+    const Remembered next = isAhead || isBehind ? old : Remembered{now, 0};
     next.write(disk, path);
     isTrusted_ = !isAhead;
     ahead_ = wall - last_;
