@@ -89,7 +89,8 @@ public:
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
     // All four wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played,
-    // by any program, stays, and the two that delete say so; locked recordings go.
+    // by any program, stays, and the two that delete say so; locked recordings go. Nothing brings back what went: the
+    // files in a disk's "recycleBin" are empty.
 
     /// Deletes the files that lie between the two times. False when one of them stays. Only on disks with the attribute
     /// 1: what a backup disk holds stays, is found, and may still come home. Without an end it deletes nothing and

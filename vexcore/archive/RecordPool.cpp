@@ -18,6 +18,14 @@ std::string binFolder(const std::string& root) { return RecordDay::recordFolder(
 
 std::string nameOf(const std::string& path) { return path.substr(path.rfind('/') + 1); }
 
+bool moveToBin(Disk& disk, const std::string& path) {
+    const std::string bin = binFolder(disk.root());
+    const int refusals = disk.countRefusals();
+    if (disk.makeFolder(bin) && disk.move(path, bin + "/" + nameOf(path))) return true;
+    // Others may have filled the disk, so that the bin takes no more names. Without this file it does.
+    return disk.countRefusals() != refusals && disk.remove(path);
+}
+
 /// The number that a text of digits begins with, -1 without one.
 int leadingNumber(const std::string& text) {
     return text.empty() || text[0] < '0' || text[0] > '9' ? -1 : quenor::leadingInt(text);
@@ -33,8 +41,10 @@ RecordPool::RecordPool(std::shared_ptr<Disk> disk, std::int64_t fileSize, std::s
       binFolder_(binFolder(disk_->root())) {}
 
 bool RecordPool::discard(Disk& disk, const std::string& path) {
-    const std::string bin = binFolder(disk.root());
-    return disk.makeFolder(bin) && disk.move(path, bin + "/" + nameOf(path));
+    quenor::FileState file;
+    // Otherwise it could be seen in the bin for months.
+    if (disk.presenceOf(path, file) == Disk::Presence::Yes) disk.clear(path, file.length);
+    return moveToBin(disk, path);
 }
 
 /// Empty files are named "owner_00012", those of deleted recordings "00012-dev1_10.0.0.5_3_20240131235959.ts".
@@ -309,10 +319,11 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
     return Result::RecordNoFreeFile;
 }
 
-bool RecordPool::give(const std::string& path) {
+bool RecordPool::give(const std::string& path, bool mayWait) {
     const std::lock_guard guard(mutex_);
-    if (!discard(*disk_, path)) return false;
-    enter(binFolder_, nameOf(path));
+    if (!(mayWait ? discard(*disk_, path) : moveToBin(*disk_, path))) return false;
+    const std::string name = nameOf(path);
+    if (disk_->presenceOf(binFolder_ + "/" + name) != Disk::Presence::No) enter(binFolder_, name);
     count();
     return true;
 }

@@ -60,9 +60,10 @@ public:
     /// -1 for none. Makes it when none waits. 0 or a record code: Result::RecordNoFreeFile when there is none,
     /// Result::RecordIoError when one that is there, or could be made, can't be had now.
     int take(const std::function<std::string(int number)>& path);
-    /// Takes a recording back, which keeps its name. False while somebody plays or records it.
-    bool give(const std::string& path);
-    /// The same for somebody who has no pool: whoever has one finds the file there.
+    /// Takes a recording back, which keeps its name. False while somebody plays or records it. One that may wait for
+    /// its next use is emptied at once.
+    bool give(const std::string& path, bool mayWait = false);
+    /// The same, emptied, for somebody who has no pool: whoever has one finds the file there.
     static bool discard(Disk& disk, const std::string& path);
 
     /// How many recordings may still be made.

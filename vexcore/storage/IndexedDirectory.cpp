@@ -46,7 +46,7 @@ bool IndexedDirectory::maintain() {
         next = now + interval;
         return true;
     };
-    if (!hasRoom() || isDue(nextClearing_, quenor::MicrosecondsPerHour)) emptyClearedFolders();
+    if ((!hasRoom() || isDue(nextClearing_, quenor::MicrosecondsPerHour)) && !emptyClearedFolders()) nextClearing_ = 0;
     // When all files for recordings are there, each turn makes a few indexes, until these are enough.
     if (!pool_.isMissingFiles() && now >= nextIndexes_ && indexes_.preCreate(pool_.madeCount()) <= 0)
         nextIndexes_ = now + quenor::MicrosecondsPerHour;
@@ -110,7 +110,7 @@ int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& requ
     int result = Result::RecordNoFreeFile;
     {
         const std::lock_guard guard(fileMutex_);
-        if (!makesRoom(record) || !settle(record, removeFile(record), roomFor(request))) return result;
+        if (!makesRoom(record) || !settle(record, removeFile(record, false), roomFor(request))) return result;
         tookTooMany_ = tookTooMany_ || pool_.excess() > 0;
         const int refusals = disk_->countRefusals();
         result = addFile(request, place);
@@ -211,18 +211,19 @@ bool IndexedDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>
 }
 
 bool IndexedDirectory::erase(const OldRecord& record) {
-    const bool isGone = removeFile(record);
+    const bool isGone = removeFile(record, true);
     if (isGone) removeIfEmpty(record.day);
     return isGone;
 }
 
-bool IndexedDirectory::removeFile(const OldRecord& record) {
+bool IndexedDirectory::removeFile(const OldRecord& record, bool mayWait) {
     const std::string path = record.day.file(record.name);
     bool isGone = false;
     const bool erased = DayIndex::of(disk_, record.day, record.kind)->erase(record.name, [&](const IndexEntry& entry) {
         // Its camera may have gone on in it since it was found.
         const bool hasGrown = record.endTime != 0 && entry.endTime() > record.endTime;
-        isGone = !entry.isLocked() && !hasGrown && (pool_.give(path) || disk_->presenceOf(path) == Disk::Presence::No);
+        isGone = !entry.isLocked() && !hasGrown &&
+                 (pool_.give(path, mayWait) || disk_->presenceOf(path) == Disk::Presence::No);
         return isGone;
     });
     return isGone && erased;
@@ -272,7 +273,9 @@ std::vector<std::string> IndexedDirectory::clearedFolders() {
     return cleared;
 }
 
-void IndexedDirectory::emptyClearedFolders() {
+/// Cameras may wait for room meanwhile: false when that takes longer, and the rest has to follow.
+bool IndexedDirectory::emptyClearedFolders() {
+    const std::int64_t begin = quenor::Clock::steady();
     for (const std::string& folder : clearedFolders()) {
         std::vector<std::string> days;
         listDays(*disk_, folder, "", "", days);
@@ -281,7 +284,8 @@ void IndexedDirectory::emptyClearedFolders() {
             std::vector<quenor::FolderEntry> files;
             disk_->list(day.folder(), files);
             for (const auto& file : files) {
-                isRecordFile(file.name) ? pool_.give(day.file(file.name)) : disk_->remove(day.file(file.name));
+                if (quenor::Clock::steady() - begin > Second) return false;
+                isRecordFile(file.name) ? pool_.give(day.file(file.name), true) : disk_->remove(day.file(file.name));
             }
             disk_->removeEmptyFolder(day.folder());
         }
@@ -289,6 +293,7 @@ void IndexedDirectory::emptyClearedFolders() {
         if (disk_->removeEmptyFolder(path))
             CleanSpaceLog.write(path, "deleted, as an application has cleared the device");
     }
+    return true;
 }
 
 /// Days whose index is missing or damaged get one; days that hold nothing any more go. A hard disk with months of

@@ -48,9 +48,9 @@ private:
     bool mayHaveMore();
     void keepToPlan();
     std::vector<std::string> clearedFolders();
-    void emptyClearedFolders();
+    bool emptyClearedFolders();
     int addFile(const RecordRequest& request, RecordPlace& place);
-    bool removeFile(const OldRecord& record);
+    bool removeFile(const OldRecord& record, bool mayWait);
     void removeIfEmpty(const RecordDay& day);
     bool repair(const RecordDay& day);
     std::int64_t lastTimeOf(const RecordDay& day, IndexKind kind);

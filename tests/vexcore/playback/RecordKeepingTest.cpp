@@ -57,7 +57,8 @@ TEST_F(RecordKeepingTest, DeletesByNamesWhatIsNotLocked) {
     EXPECT_FALSE(deleteRecordFiles(disks_, {before[1]}));
     EXPECT_FALSE(deleteRecordFiles(disks_, {"../" + before[0]}));
     EXPECT_EQ(names().size(), before.size() - 1);
-    EXPECT_TRUE(std::filesystem::exists(folder_ / "record/recycleBin/" + before[1]));
+    // It waits there without its pictures.
+    EXPECT_EQ(std::ifstream(folder_ / "record/recycleBin/" + before[1]).get(), 0);
 }
 
 TEST_F(RecordKeepingTest, CountsDaysAndFiles) {
