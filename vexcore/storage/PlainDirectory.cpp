@@ -136,7 +136,11 @@ bool PlainDirectory::measure(int atOnce) {
 std::optional<std::int64_t> PlainDirectory::measureDay(const RecordDay& day) {
     std::vector<quenor::FolderEntry> entries;
     if (!disk_->list(day.folder(), entries)) return std::nullopt;
-    if (entries.empty() && day.day < dayName(quenor::Clock::localWall() / Second - SecondsPerDay)) {
+    // Nothing is locked where the recordings have gone.
+    const auto isMark = [&](const auto& entry) { return day.file(entry.name) == day.lockMark(); };
+    const bool isOver = day.day < dayName(quenor::Clock::localWall() / Second - SecondsPerDay);
+    if (isOver && std::all_of(entries.begin(), entries.end(), isMark)) {
+        if (!entries.empty()) disk_->remove(day.lockMark());
         // Only what holds nothing can be removed so, whatever a listing says.
         disk_->removeEmptyFolder(day.folder());
         disk_->removeEmptyFolder(day.sourceFolder());

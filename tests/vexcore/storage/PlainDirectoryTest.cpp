@@ -138,6 +138,7 @@ TEST_F(PlainDirectoryTest, IsReadyWithoutAskingForEachFile) {
     const std::string empty = camera + "2023-12-31";
     std::filesystem::create_directories(day);
     std::filesystem::create_directories(empty);
+    std::ofstream(empty + "/record.lock");  // of what was evidence
     for (int i = 0; i < 5; ++i) {
         std::ofstream(day + "/" + recordFileName("gate_10.0.0.5_3", Noon + i)) << std::string(1000, 'x');
     }
