@@ -141,9 +141,10 @@ std::optional<std::int64_t> PlainDirectory::measureDay(const RecordDay& day) {
     const bool isOver = day.day < dayName(quenor::Clock::localWall() / Second - SecondsPerDay);
     if (isOver && std::all_of(entries.begin(), entries.end(), isMark)) {
         if (!entries.empty()) disk_->remove(day.lockMark());
-        // Only what holds nothing can be removed so, whatever a listing says.
         disk_->removeEmptyFolder(day.folder());
-        disk_->removeEmptyFolder(day.sourceFolder());
+        // Some servers remove a folder with all that it holds.
+        std::vector<quenor::FolderEntry> others;
+        if (disk_->list(day.sourceFolder(), others) && others.empty()) disk_->removeEmptyFolder(day.sourceFolder());
     }
     std::int64_t size = 0;
     for (const auto& entry : entries) {
