@@ -19,8 +19,9 @@ using quenor::QNSocket;
 namespace {
 
 constexpr int ConnectPatience = 5'000;
-// Some servers look up the name of whoever comes, or still write what they have received.
-constexpr int LongPatience = 10'000;
+// Servers look up the name of whoever comes, in vain where no name server answers.
+constexpr int GreetingPatience = 30'000;
+constexpr int LongPatience = 10'000;  // some still write what they have received
 constexpr std::size_t LongestLine = 4096;
 constexpr int MostLines = 1000;
 
@@ -63,13 +64,15 @@ bool FtpConnection::connect(const FtpAccount& account) {
     const auto server = findServer(account.server);
     if (server) control_ = connectTo(*server);
     isOpen_ = control_ != nullptr;
-    if (isOpen_ && readAnswer(LongPatience) / 100 != 2) giveUp();
+    if (isOpen_ && readAnswer(GreetingPatience) / 100 != 2) giveUp();
     return isOpen_;
 }
 
 bool FtpConnection::logIn(const FtpAccount& account) {
+    patienceMs_ = 3 * account.patienceMs;  // some take seconds to check a password, so that nobody tries many
     const int user = command("USER", account.user);
     const bool isWelcome = user / 100 == 3 ? succeeds("PASS", account.password) : user / 100 == 2;
+    patienceMs_ = account.patienceMs;
     // For all that follows: bytes arrive as they are.
     if (isWelcome && succeeds("TYPE", "I")) return true;
     quenor::DebugPrinter::print(1, "No login at the FTP server %s\n", account.server.c_str());

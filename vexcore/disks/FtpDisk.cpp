@@ -77,7 +77,7 @@ Disk::State FtpDisk::check() {
         return with([](FtpConnection& connection) { return connection.command("NOOP") != 0; }, false);
     };
     // A connection that has ended since it was used tells nothing about a server that was started anew.
-    if (answers() || answers()) state_ = Usable;
+    if (answers() || (quenor::Clock::steady() - checkingSince_ < Patience && answers())) state_ = Usable;
     checkingSince_ = 0;
     return state_;
 }
