@@ -199,7 +199,10 @@ std::int64_t StoringJob::waitForFrames(const TSFrameQueue::Next& next) {
 
 int StoringJob::store(FrameGroup& group) {
     ++writes_;
-    if (lastLogged_ == RecordServiceStatus::NoData) logOnce(HasData, "front data succeed");
+    if (lastLogged_ == RecordServiceStatus::NoData) {
+        log_.logResult(0, "front data succeed");
+        lastLogged_ = HasData;
+    }
     if (!isOpen_) {
         const int result = storage_->open(sourceOf(source()), isBackup_);
         if (result != 0) logOnce(result, "open storage failed");
