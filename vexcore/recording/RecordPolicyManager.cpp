@@ -208,7 +208,8 @@ int RecordPolicyManager::addManualRecordPolicy(const ManualRecordPolicy& policy)
 
 int RecordPolicyManager::startManualRecord(const RecordInfo& info) {
     bool isStarted = false;
-    if (const auto camera = find(info)) {
+    const auto camera = find(info);
+    if (camera != nullptr && state_->clock.start()) {  // which ends it
         state_->update(*camera, [&](RecordReasons& reasons) { isStarted = reasons.startByHand(RecordMoment::now()); });
     }
     if (isStarted) logChange("startManualRecord", info);
