@@ -111,7 +111,7 @@ constexpr CommandRow configureRows[] = {
     {.number = 115, .name = "MTUParam"},
     {.number = 116, .name = "NetworkAlarmParam"},
     {.number = 117, .name = "DiskAlarmParamV2"},
-    {.number = 118, .name = "DeviceSecurityParam"},
+    {.number = 118, .name = "DeviceSecurityParam", .isMisnumbered = true},
     {.number = 119, .name = "BlindAreaAbility", .hasZeroAtEnd = false},
     {.number = 120, .name = "SensorAbility", .isNameless = true, .hasZeroAtEnd = false},
     {.number = 121, .name = "CMSRegisterInfoParam"},

@@ -94,7 +94,8 @@ int Exchange::getPart(const ConfigureHead& head, std::string_view question, std:
     answered.subCommandId = head.subCommandId;  // an answer that doesn't say belongs to the question
     std::size_t taken = 0;
     if (const int result = answered.read(rest, taken)) return result;
-    if (answered.subCommandId != head.subCommandId) return Result::OtherCommand;
+    const bool saysItself = row.isDocument || row.isMisnumbered;  // by its element's name
+    if (answered.subCommandId != head.subCommandId && !saysItself) return Result::OtherCommand;
     body = rest.substr(taken);
     return 0;
 }

@@ -9,6 +9,7 @@
 #include "vexcore/AlarmIOEvent.h"
 #include "vexcore/AlarmPTZAction.h"
 #include "vexcore/CMSCameraRegisterInfoParam.h"
+#include "vexcore/DeviceSecurityParam.h"
 #include "vexcore/LogInfo.h"
 #include "vexcore/LogRequestParam.h"
 #include "vexcore/PTZParam.h"
@@ -156,6 +157,19 @@ TEST(Exchange, AnAnswerThatDoesNotSayBelongsToTheQuestion) {
         device.answers = {buildCommand(configureCommandId, head + end + '\0' + list + '\0')};
         EXPECT_EQ(call.get(8, {}, turning), result) << head;
     }
+}
+
+TEST(Exchange, SomeAnswersCountWhateverTheirHeadNames) {
+    Device device;
+    TripWireParam wire;
+    device.tell(204, "<Answer><TripWireParam IsGetDetail=\"true\"><IntelligeBaseParam/></TripWireParam></Answer>");
+    EXPECT_EQ(device.call.get(201, {}, wire), 0);
+    DeviceSecurityParam security;
+    device.tell(114, "<DeviceSecurityParam><CommunicationSecurityParam WebMode='2'/></DeviceSecurityParam>");
+    EXPECT_EQ(device.call.get(118, {}, security), 0);
+    EXPECT_EQ(security.getCommunicationSecurityParam().getWebMode(), 2);
+    device.tell(114, "<IPFilterParam/>");
+    EXPECT_EQ(device.call.get(118, {}, security), -404);
 }
 
 TEST(Exchange, DocumentsMayHaveAnyRoot) {
