@@ -112,7 +112,7 @@ int CMSHeartbeatHandler::handle(const CMSRequest& request) {
     std::string id, code;
     std::int32_t type = 0;
     DeviceWorkState state;
-    if (!in.readText(idWidth, id) || id.empty()) return Result::DamagedCommandBody;
+    if (!in.readText(idWidth, id)) return Result::DamagedCommandBody;
     const bool hasState = in.read(type) && in.readBytes(codeWidth, code) && in.left() > 0;
     if (hasState && !quenor::readBinary(in, state)) return Result::DamagedCommandBody;
 
