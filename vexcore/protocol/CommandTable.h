@@ -20,6 +20,7 @@ struct CommandRow {
     bool isEmptyWhenDone = false;  ///< a good result in place of the answer is an empty list
     std::uint8_t setVersion = 1;   ///< of the command that sets it
     std::uint16_t refusedAs = 0;   ///< another number by which devices refuse it
+    bool hasAnyLength = false;     ///< the head of its answer may tell another one
 };
 
 /// The parts of a device that command 401 reads and sets. A number that isn't listed gives an XML row without a name.

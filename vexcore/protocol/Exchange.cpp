@@ -37,8 +37,9 @@ int readAnswer(std::string_view answer, int answerCommand, int command, const Co
     if (head.commandId != answerCommand) return readRefusal(answer, command, row);
     body = answer.substr(CommandHead::length);
     // Whoever reads fields notices by himself where they end; some devices tell another length.
-    const bool holdsFields = (answerCommand == configureCommandId ? row : commandRow(answerCommand)).isBinary;
-    return holdsFields || head.bodyLength == body.size() ? 0 : Result::DamagedCommandBody;
+    const CommandRow& answered = answerCommand == configureCommandId ? row : commandRow(answerCommand);
+    const bool fits = answered.isBinary || answered.hasAnyLength || head.bodyLength == body.size();
+    return fits ? 0 : Result::DamagedCommandBody;
 }
 
 /// False when the record has no such form.

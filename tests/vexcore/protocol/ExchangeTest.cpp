@@ -144,6 +144,9 @@ TEST(Exchange, FieldsAreReadWhateverLengthTheirHeadTells) {
     EXPECT_EQ(device.call.get(3, {}, events), 0);
     tellLonger(8, "<PTZParamList/>");
     EXPECT_EQ(device.call.get(8, {}, turning), -404) << "a text may have been cut";
+    std::string text;
+    tellLonger(125, "<PIRAlarmEvent/>");
+    EXPECT_EQ(device.call.getText(125, {}, text), 0) << "some devices tell another length of these";
 }
 
 TEST(Exchange, AnAnswerThatDoesNotSayBelongsToTheQuestion) {
