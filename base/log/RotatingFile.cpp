@@ -11,15 +11,17 @@
 namespace quenor {
 namespace {
 
-/// The first copy that is missing, else the oldest.
+/// The first copy that is missing, else the oldest. One from a time to come was made before the clock was put right.
 std::string nextCopy(const RotatingFile& file) {
     std::string next = file.path + ".1";
+    const auto now = std::filesystem::file_time_type::clock::now();
     auto oldest = std::filesystem::file_time_type::max();
     for (int i = 1; i <= file.fileCount; ++i) {
         std::string copy = file.path + "." + std::to_string(i);
         std::error_code missing;
-        const auto time = std::filesystem::last_write_time(copy, missing);
+        auto time = std::filesystem::last_write_time(copy, missing);
         if (missing) return copy;
+        if (time > now) time = std::filesystem::file_time_type::min();
         if (time >= oldest) continue;
         oldest = time;
         next = copy;
