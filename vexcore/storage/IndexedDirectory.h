@@ -61,9 +61,9 @@ private:
     IndexDirManager indexes_;
     std::optional<std::int64_t> plannedSpace_;  // that the application allowed last
     int mostFiles_ = 0;                         // that were planned for it
-    std::atomic<bool> tookTooMany_{false};
-    bool mayTakeRecordings_ = false;  // to give room back
-    int failures_ = 0;                // of the disk, when it was looked at last
+    std::atomic<bool> tookTooMany_{false};  // a recording has made room while there were too many files: these go now
+    bool mayTakeRecordings_ = false;        // to give room back
+    int failures_ = 0;                      // of the disk, when it was looked at last
     std::atomic<std::int64_t> newestDay_{0};
 
     std::vector<std::string> untidy_;  // folders of cameras whose turn is still to come

@@ -1,4 +1,6 @@
-// How many files a disk has for recordings: counting them, and making or deleting some.
+// How many files a disk has for recordings: counting them, and making or deleting some. The pool keeps four numbers:
+// how many there are (made), how many there should be (planned: more are made until then), above how many they are too
+// many (limit), and how many of those have to go (surplus: not what another program makes there later).
 
 #include "vexcore/storage/IndexedDirectory.h"
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <memory>
 
@@ -34,8 +33,6 @@ public:
     int write(const RecordBlock& block) override;
     void close() override;
 
-    std::int64_t lastVideoSecond() const { return lastVideoSecond_; }
-
 private:
     int store(const RecordBlock& block);
     int startFile(const RecordBlock& block);
@@ -57,7 +54,7 @@ private:
     std::optional<OldRecord> ended_;  // in that directory, until another file has begun
     WastedFiles wasted_;
     int lastResult_ = 0;  // of a write
-    std::atomic<std::int64_t> lastVideoSecond_{0};
+    std::int64_t lastVideoSecond_ = 0;
 };
 
 }  // namespace vexcore

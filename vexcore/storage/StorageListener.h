@@ -7,6 +7,7 @@
 namespace vexcore {
 
 /// Somebody who wants to know how the disks are. Called by the threads that watch them, with no lock held.
+/// `RecordDirectories::watch` passes on what a directory says: each function needs a line there.
 class StorageListener {
 public:
     virtual ~StorageListener() = default;
