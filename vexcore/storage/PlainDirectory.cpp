@@ -18,6 +18,7 @@ using quenor::SecondsPerDay;
 
 constexpr std::int64_t HalfHour = quenor::MicrosecondsPerHour / 2;
 constexpr std::int64_t Pause = 60 * Second;  // until a server that refused everything is tried again
+constexpr std::int64_t Sure = 2 * Second;    // cameras hold their pictures for five in any case
 constexpr int AtOnce = 8;  // folders are listed at the start, as each takes a while where the server is far away
 
 /// Adds the recorded files of a day in the order of their begin. False when the server can't list them.
@@ -48,17 +49,28 @@ void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     recorded_ += bytes;
     const std::lock_guard guard(refusalMutex_);
     refused_.clear();
+    refusing_ = 0;
 }
 
-/// The server is full when it answers, has made the file and takes none of its bytes. If the same happens to a camera
-/// again after recordings have made room, something else is wrong there, and no other recording should go for it.
+/// Many servers say the same when they are full and when a transfer broke. Only full ones go on saying so.
+bool PlainDirectory::refusesOnAndOn(std::int64_t now) {
+    if (refusing_ == 0 || now - lastRefusal_ > 2 * Pause) refusing_ = now;
+    lastRefusal_ = now;
+    return now - refusing_ >= Sure;
+}
+
+/// The server is full when it answers, has made the file and takes none of its bytes, for seconds. If the same happens
+/// to a camera again after recordings have made room, something else is wrong there, and no other recording should go
+/// for it.
 bool PlainDirectory::isFullFor(const RecordPlace& place) {
     quenor::FileState file;
     const Disk::Presence presence = disk_->presenceOf(place.path(), file);
     if (presence == Disk::Presence::Unknown || file.length > 0) return false;
     if (presence == Disk::Presence::Yes) disk_->remove(place.path());
     const std::lock_guard guard(refusalMutex_);
-    limitSince_ = quenor::Clock::steady();
+    const std::int64_t now = quenor::Clock::steady();
+    if (!refusesOnAndOn(now) && limit_ == Unlimited) return false;
+    limitSince_ = now;
     if (!refused_.insert(place.day.source).second) {
         nextTry_ = limitSince_ + Pause;
         isPrepared_ = false;

@@ -36,16 +36,18 @@ private:
     std::optional<std::int64_t> measureDay(const RecordDay& day);
 
     void forgetLimit(std::int64_t after);
+    bool refusesOnAndOn(std::int64_t now);
 
     std::atomic<std::int64_t> recorded_{0};  // bytes
     static constexpr std::int64_t Unlimited = std::numeric_limits<std::int64_t>::max();
-    std::atomic<std::int64_t> limit_{Unlimited};  // of them, as far as the server has shown one
-    std::atomic<bool> hasShownLimit_{false};      // once
-    std::atomic<std::int64_t> nextTry_{0};        // on the steady clock: until then it takes nothing
-    std::mutex refusalMutex_;                     // for moments
-    std::set<std::string> refused_;               // cameras, since it took something last
-    std::int64_t limitSince_ = 0;                 // on the steady clock
-    std::int64_t nextMeasuring_ = 0;              // on the steady clock; 0 until all was counted once
+    std::atomic<std::int64_t> limit_{Unlimited};   // of them, as far as the server has shown one
+    std::atomic<bool> hasShownLimit_{false};       // once
+    std::atomic<std::int64_t> nextTry_{0};         // on the steady clock: until then it takes nothing
+    std::mutex refusalMutex_;                      // for moments
+    std::set<std::string> refused_;                // cameras, since it took something last
+    std::int64_t refusing_ = 0, lastRefusal_ = 0;  // since when and until when, on the steady clock
+    std::int64_t limitSince_ = 0;                  // on the steady clock
+    std::int64_t nextMeasuring_ = 0;               // on the steady clock; 0 until all was counted once
 };
 
 }  // namespace vexcore

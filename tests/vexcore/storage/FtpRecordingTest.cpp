@@ -148,11 +148,15 @@ TEST_F(FtpRecordingTest, MakesRoomWhereTheServerHasLessThanItMayTake) {
         const TestCamera::Second second = camera.next();
         seconds.push_back(second.packets);
         int result = write(second);
-        for (int tries = 0; result != 0 && tries < 5; ++tries) ++failures, result = write(second);
+        for (int tries = 0; result != 0 && tries < 10; ++tries) {
+            ++failures;
+            pass(1);
+            result = write(second);
+        }
         ASSERT_EQ(result, 0) << i;
     }
     storage_.close();
-    EXPECT_LE(failures, 2);
+    EXPECT_LE(failures, 6);  // it is believed after seconds, twice
     const std::string stored = contentOf(server + "/" + Recordings);
     const auto isStored = [&](const std::string& second) { return stored.find(second) != std::string::npos; };
     const auto first = std::find_if(seconds.begin(), seconds.end(), isStored);
@@ -161,6 +165,25 @@ TEST_F(FtpRecordingTest, MakesRoomWhereTheServerHasLessThanItMayTake) {
     for (const auto& file : std::filesystem::recursive_directory_iterator(server)) {
         EXPECT_TRUE(file.is_directory() || file.file_size() > 0) << file;
     }
+}
+
+TEST_F(FtpRecordingTest, DeletesNothingForATransferThatBreaks) {
+    startServer(folder_ / "");
+    startRecording({Gate}, 300'000);
+    TestCamera camera(1'704'110'400, 5000);
+    for (int i = 0; i < 100; ++i) ASSERT_EQ(write(camera.next()), 0);
+    storage_.close();
+    const std::string before = contentOf(folder_ / Recordings);
+    startServer(folder_ / "", {"--largest=0"});  // says the same then
+    ASSERT_EQ(storage_.open(Gate, false), 0);
+    const TestCamera::Second second = camera.next();
+    pass(1);
+    EXPECT_NE(write(second), 0);
+    startServer(folder_ / "");
+    pass(1);
+    EXPECT_EQ(write(second), 0);
+    storage_.close();
+    EXPECT_TRUE(contentOf(folder_ / Recordings) == before + second.packets);
 }
 
 TEST_F(FtpRecordingTest, DeletesLittleForAServerThatRefusesAllTheSame) {
@@ -190,7 +213,7 @@ TEST_F(FtpRecordingTest, NoticesWhenSomebodyHasMadeRoom) {
     const TestCamera::Second second = camera.next();
     for (int i = 0; i < 100; ++i) {
         pass(1);
-        EXPECT_EQ(write(second), Result::RecordNoRoom);
+        EXPECT_EQ(write(second), i < 2 ? Result::RecordWriteFailed : Result::RecordNoRoom);
     }
     EXPECT_EQ(lastAlarm_, RecorderAlarm::DiskFull);
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder_ / Recordings))
