@@ -5,9 +5,11 @@
 
 #include "base/ProgramDirectory.h"
 #include "base/log/SystemCommand.h"
+#include "base/net/QNSocket.h"
 #include "platform/File.h"
 #include "platform/Folder.h"
 #include "platform/Mounts.h"
+#include "platform/Resolve.h"
 #include "vexcore/disks/RefusedLogins.h"
 
 namespace vexcore {
@@ -17,6 +19,16 @@ std::string ownPlace(const std::string& remote) { return quenor::getProgramDirec
 
 bool isClean(const std::string& text) {
     return std::none_of(text.begin(), text.end(), [](unsigned char c) { return c < ' '; });
+}
+
+/// The command fails alike for a wrong password and for a server that is off or still starting.
+bool answers(const std::string& server) {
+    constexpr int patience = 2'000;
+    constexpr std::uint16_t port = 445;
+    const auto address = quenor::resolveHost(server, std::nullopt, patience);
+    if (!address) return false;
+    quenor::QNSocket socket(address->version(), quenor::SocketType::stream);
+    return socket.open() && socket.connect({address->text(), port, address->version()}, patience);
 }
 
 /// The command's exit code, -1 when it didn't run.
@@ -92,7 +104,7 @@ void ShareDisk::mount() {
     if (result == 0) return;
     errors_.log(remote_, "the share can't be mounted",
                 "mount.cifs " + (result < 0 ? "didn't run" : "gave " + std::to_string(result)));
-    if (result > 0) setRefused(name);
+    if (result > 0 && answers(name.server)) setRefused(name);
 }
 
 }  // namespace vexcore

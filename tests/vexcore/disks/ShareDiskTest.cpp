@@ -7,6 +7,7 @@
 #include <future>
 
 #include "base/Settings.h"
+#include "base/net/QNSocket.h"
 #include "platform/Clock.h"
 #include "platform/Mounts.h"
 #include "platform/Process.h"
@@ -121,9 +122,16 @@ TEST(ShareDisk, TakesACorrectedPasswordAndDoesNotRepeatAWrongOne) {
         return;
     }
     const std::string top = std::filesystem::temp_directory_path();
-    const std::string wrong = "me(wrong)@//host/videos/cameras", right = "me(right)@//host/videos/cameras";
+    const std::string wrong = "me(wrong)@//127.0.0.1/videos/cameras", right = "me(right)@//127.0.0.1/videos/cameras";
     const auto disk = findDisk(DiskKind::Share, wrong);
     ASSERT_NE(disk, nullptr);
+    for (const char* attempts : {"x\n", "x\nx\n"}) {  // the server is still starting
+        EXPECT_EQ(disk->check(), Disk::Failed);
+        EXPECT_EQ(contentOf(top + "/attempts"), attempts);
+    }
+    std::filesystem::remove(top + "/attempts");
+    quenor::QNSocket server(quenor::IPVersion::v4, quenor::SocketType::stream);
+    ASSERT_TRUE(server.open() && server.bind({"127.0.0.1", 445, quenor::IPVersion::v4}) && server.listen(8));
     quenor::ClockShift clock;
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(disk->check(), Disk::Failed);
