@@ -63,11 +63,11 @@ template int RecordService::file(const AVData&);
 template int RecordService::file(const AVDataEX&);
 
 void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool isLocked) {
-    const bool hadReason = hasReason_.exchange(!reasons.empty());
     const auto job = this->job();
     note(*job, "erase", reasons_, reasons, reasons.size());
     note(*job, "set", reasons, reasons_, reasons.size());
     reasons_ = reasons;
+    const bool hadReason = hasReason_.exchange(!reasons.empty());
     if (reasons.empty()) {
         if (hadReason) job->end();
     } else {

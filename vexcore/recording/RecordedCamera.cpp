@@ -57,9 +57,9 @@ std::int64_t RecordedCamera::update(const std::function<void(RecordReasons&)>& c
     if (before != secondsBefore_) service_.setSecondsBefore(secondsBefore_ = before);
     const RecordReasons::Present present = reasons_.at(RecordMoment::now());
     if (present.reasons != followed_ || present.isLocked != isLocked_) {
-        followed_ = present.reasons;
+        service_.setReasons(present.reasons, present.isLocked);
+        followed_ = present.reasons;  // not before: memory may have run out
         isLocked_ = present.isLocked;
-        service_.setReasons(followed_, isLocked_);
     }
     return present.nextChange;
 }

@@ -265,7 +265,7 @@ void StoringJob::tellState(int state) const {
 
 void StoringJob::closeFile() {
     waitsSince_ = quenor::Clock::steady();
-    storage_->close();
+    quenor::withinMemory("the end of a file", [this] { storage_->close(); });
     waitsSince_ = 0;
     isOpen_ = false;
 }

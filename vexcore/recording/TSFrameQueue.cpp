@@ -203,12 +203,13 @@ void TSFrameQueue::record(const std::vector<RecordReason>& reasons, bool isLocke
     isLocked_ = isLocked;
     if (recording_ == 0) recording_ = ++lastRecording_;
     if (growing_ != nullptr) mark(*growing_);
-    for (auto& group : held_) {
+    while (!held_.empty()) {  // one by one, as memory may run out
+        auto& group = held_.front();
         mark(*group);
         group->queuedAt = streamTime_;
         waiting_.push_back(std::move(group));
+        held_.pop_front();
     }
-    held_.clear();
     hasNews_ = true;
 }
 
