@@ -271,14 +271,15 @@ bool TSFrameQueue::continueAt(std::int64_t time, int storer) {
 bool TSFrameQueue::handOver(int storer, const std::function<bool()>& isHanging, std::unique_ptr<FrameGroup>& left) {
     const std::lock_guard guard(mutex_);
     if (!isHanging()) return false;  // it goes on, and needs this lock before it touches another group
-    storer_ = storer;
-    if (waiting_.empty()) return true;
-    FrameGroup& held = *waiting_.front();
-    auto copy = std::make_unique<FrameGroup>(held);
-    copy->memory = std::make_shared_for_overwrite<std::uint8_t[]>(held.capacity);
-    std::copy_n(held.memory.get(), held.size, copy->memory.get());
-    copy->block.packets = {copy->memory.get(), copy->size};
-    left = std::exchange(waiting_.front(), std::move(copy));
+    if (!waiting_.empty()) {
+        FrameGroup& held = *waiting_.front();
+        auto copy = std::make_unique<FrameGroup>(held);
+        copy->memory = std::make_shared_for_overwrite<std::uint8_t[]>(held.capacity);
+        std::copy_n(held.memory.get(), held.size, copy->memory.get());
+        copy->block.packets = {copy->memory.get(), copy->size};
+        left = std::exchange(waiting_.front(), std::move(copy));
+    }
+    storer_ = storer;  // not before: without memory for the copy, the former one has to go on
     return true;
 }
 
