@@ -38,6 +38,7 @@ public:
             hasFailed_ = count < 0;
             if (count <= 0) return false;
             offset_ += count;
+            isStream_ = piece_[0] == SyncByte;
             left_ = Bytes(piece_).first(count);
         }
         FrameInfoHead head;
@@ -51,6 +52,8 @@ public:
         return true;
     }
     bool hasFailed() const { return hasFailed_; }
+    /// Whether what was read last are packets, maybe without the begin of a picture.
+    bool isStream() const { return isStream_; }
 
 private:
     DiskFile& file_;
@@ -59,7 +62,7 @@ private:
     const std::int64_t first_;
     std::int64_t offset_;
     std::int64_t ahead_;  // what a clock shows more than the stream's own time
-    bool hasFailed_ = false;
+    bool hasFailed_ = false, isStream_ = false;
     std::vector<std::uint8_t> piece_ = std::vector<std::uint8_t>(PieceSize);
     Bytes left_;
     TransportReader reader_;
@@ -78,11 +81,17 @@ std::int64_t lastTime(Disk& disk, const std::string& path, IndexEntry& entry) {
     std::int64_t time = entry.head.beginTime;
     entry.isBroken = file == nullptr;
     if (file == nullptr) return time;
-    PictureScan scan(*file, entry, std::max<std::int64_t>(entry.dataSize() - TailSize, 0));
-    KeyPicture picture;
-    for (bool isKey = false; scan.next(picture, isKey);) time = std::max(time, picture.time);
-    entry.isBroken = scan.hasFailed();
-    if (scan.hasFailed()) return time;
+    // Nothing can be read before the first key picture, and some cameras send one in 10 seconds.
+    for (std::int64_t tail = TailSize;; tail *= 4) {
+        const std::int64_t offset = std::max<std::int64_t>(entry.dataSize() - tail, 0);
+        PictureScan scan(*file, entry, offset);
+        KeyPicture picture;
+        bool isFound = false;
+        for (bool isKey = false; scan.next(picture, isKey); isFound = true) time = std::max(time, picture.time);
+        entry.isBroken = scan.hasFailed();
+        if (scan.hasFailed()) return time;
+        if (isFound || offset == 0 || !scan.isStream()) break;
+    }
     const std::lock_guard guard(mutex);
     known[path] = {entry.dataSize(), time};
     return time;

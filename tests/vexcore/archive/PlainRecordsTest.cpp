@@ -76,6 +76,27 @@ TEST(PlainRecords, AreReadNoFurtherThanTheyGo) {
     }
 }
 
+TEST(PlainRecords, LastAsLongWhereKeyPicturesAreFarApart) {
+    const TempFolder folder;
+    const RecordDay day{folder / "", "gate_10.0.0.5_3", "2024-01-01"};
+    std::filesystem::create_directories(day.folder());
+    TestCamera camera(Noon, 1'000'000);
+    std::ofstream file(day.file(recordFileName(day.source, Noon)), std::ios::binary);
+    for (int i = 0; i < 3; ++i) file << camera.next().packets;
+    file.close();
+    struct Server : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
+            const bool done = LocalDisk::list(path, entries);
+            for (auto& entry : entries) entry.length = std::filesystem::file_size(path + "/" + entry.name);
+            return done;
+        }
+    } disk(folder / "");
+    const auto entries = readPlainDay(disk, day);
+    ASSERT_TRUE(entries != nullptr && entries->size() == 1);
+    EXPECT_EQ(entries->front().endTime(), Noon + 3);
+}
+
 TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
     const TempFolder folder;
     const std::string day = folder / "videos/record/gate_10.0.0.5_3/2024-01-01/";
