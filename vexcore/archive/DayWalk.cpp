@@ -14,7 +14,10 @@ Disks readableOf(const Disks& disks) {
 }
 
 bool isUnused(Disk& disk, const std::string& top) {
-    return !disk.isBarePlace() && disk.presenceOf(RecordDay::recordFolder(disk.root(), top)) == Disk::Presence::No;
+    if (disk.isBarePlace() || disk.presenceOf(RecordDay::recordFolder(disk.root(), top)) != Disk::Presence::No)
+        return false;
+    // Where the root is missing, the disk is. On a server that answers, nobody has recorded yet.
+    return !disk.hasIndexes() || disk.presenceOf(disk.root()) == Disk::Presence::Yes;
 }
 
 bool listSources(Disk& disk, const CameraChoice& cameras, std::vector<std::string>& folders, const std::string& top) {

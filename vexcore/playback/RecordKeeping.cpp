@@ -6,27 +6,38 @@
 #include "vexcore/Results.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/EndingRecording.h"
+#include "vexcore/archive/PlainRecords.h"
 #include "vexcore/archive/RecordPool.h"
 #include "vexcore/archive/RecordRepair.h"
 
 namespace vexcore {
 namespace {
 
-/// Calls `work` for each day that may hold something of the time.
+bool hasIndexes(const std::shared_ptr<Disk>& disk) { return disk->hasIndexes(); }
+
+/// Calls `work` for each day that may hold something of the time, on a server until it fails.
 template <typename Work>
 int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, int failure, Work work) {
-    if (disks.empty()) return Result::RecordNoRoot;
+    if (std::none_of(disks.begin(), disks.end(), hasIndexes)) return Result::RecordNoRoot;
     int result = 0;
     for (const auto& disk : disks) {
         if (isUnused(*disk)) continue;
         const auto visit = [&](const RecordDay& day) {
-            if (!work(disk, day) && result == 0) result = failure;
-            return true;
+            const bool done = work(disk, day);
+            if (!done && result == 0) result = failure;
+            return done || disk->hasIndexes();
         };
         if (!forEachDay(*disk, cameras, time.firstDay(), time.lastDay(), visit) && result == 0)
             result = Result::RecordNoDayList;
     }
     return result;
+}
+
+/// On a server nothing can be locked or deleted by its time, and whoever wants that has to know.
+template <typename Choice>
+bool hasNone(Disk& server, const RecordDay& day, Choice isWanted) {
+    const auto entries = readPlainDay(server, day);
+    return entries != nullptr && std::none_of(entries->begin(), entries->end(), isWanted);
 }
 
 bool isAnyLocked(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
@@ -181,7 +192,11 @@ int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const Time
     TimeSpan seconds = time;
     if (!time.isEmpty() && time.end) ++*seconds.end;
     int count = 0;
+    const auto isMeant = [&](const IndexEntry& entry) {
+        return seconds.touches(entry.head.beginTime, entry.endTime());
+    };
     const auto lock = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+        if (!disk->hasIndexes()) return !locked || hasNone(*disk, day, isMeant);
         return lockDay(disk, day, seconds, locked, count);
     };
     const int result =
@@ -193,9 +208,9 @@ int setRecordsLocked(const Disks& disks, const CameraChoice& cameras, const Time
 int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time) {
     if (!time.end) return Result::RecordInvalidDate;
     EndingRecording::await(cameras);
+    const auto isMeant = [&](const IndexEntry& entry) { return time.holds(entry.head.beginTime, entry.endTime()); };
     const auto erase = [&](const std::shared_ptr<Disk>& disk, const RecordDay& day) {
-        return deleteFrom(disk, day,
-                          [&](const IndexEntry& entry) { return time.holds(entry.head.beginTime, entry.endTime()); });
+        return disk->hasIndexes() ? deleteFrom(disk, day, isMeant) : hasNone(*disk, day, isMeant);
     };
     return forDays(disks, cameras, time, Result::RecordIoError, erase);
 }
@@ -223,7 +238,7 @@ bool deleteRecordFiles(const Disks& disks, const std::vector<std::string>& names
 }
 
 int clearDevice(const Disks& disks, const std::string& deviceId) {
-    if (disks.empty()) return Result::RecordNoRoot;
+    if (std::none_of(disks.begin(), disks.end(), hasIndexes)) return Result::RecordNoRoot;
     if (deviceId.empty() || !isNamePart(deviceId)) return Result::InvalidDevice;
     CameraChoice device;
     device.deviceId = deviceId;
@@ -233,6 +248,10 @@ int clearDevice(const Disks& disks, const std::string& deviceId) {
         if (isUnused(*disk)) continue;
         std::vector<std::string> folders;
         if (!listSources(*disk, device, folders) && result == 0) result = Result::RecordNoDeviceList;
+        if (!disk->hasIndexes()) {
+            if (!folders.empty() && result == 0) result = Result::RecordIoError;
+            continue;
+        }
         for (const std::string& folder : folders) {
             const std::string path = RecordDay::recordFolder(disk->root()) + "/" + folder;
             std::string cleared = path + "_move";

@@ -109,7 +109,7 @@ Disks plain() {
 /// Where recordings can be deleted by their time: on disks that are neither for backups nor only searched.
 Disks changeable() {
     return Directories::getInstance()->disks(
-        [](const Place& place) { return place.disk->hasIndexes() && place.settings.attribute == 1; });
+        [](const Place& place) { return place.settings.attribute == 1; });
 }
 
 RecordQuery queryOf(const RecordQueryCondition& condition) {
@@ -393,7 +393,7 @@ void RecordRetriever::getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>&
 
 int RecordRetriever::lockRecord(const RecordInfo& record) {
     EndingRecording::await(camerasOf(sourceOf(record)));
-    return logChange("locks", record, setRecordsLocked(indexed(), camerasOf(sourceOf(record)), timeOf(record), true));
+    return logChange("locks", record, setRecordsLocked(all(), camerasOf(sourceOf(record)), timeOf(record), true));
 }
 
 int RecordRetriever::unlockRecord(const RecordInfo& record) {
@@ -407,7 +407,7 @@ bool RecordRetriever::deleteRecord(const RecordInfo& record) {
 }
 
 int RecordRetriever::clearDeviceRecord(const std::string& deviceId) {
-    return logFailure("DeviceId(" + deviceId + ")clearDeviceRecord", clearDevice(indexed(), deviceId));
+    return logFailure("DeviceId(" + deviceId + ")clearDeviceRecord", clearDevice(all(), deviceId));
 }
 
 }  // namespace vexcore

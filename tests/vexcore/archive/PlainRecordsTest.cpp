@@ -157,4 +157,22 @@ TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
     EXPECT_EQ(retriever.locateNextIFrame(), 0);
     EXPECT_EQ(next(), 82);
     EXPECT_EQ(RecordRetriever::lockRecord(gate), Result::RecordNoRoot);
+
+    // With a disk beside the server, nobody is told that more was done than could be.
+    gate.setRecordBeginTime(Noon);
+    RecordDirInfo disk, missing;
+    for (RecordDirInfo* next : {&disk, &missing}) {
+        next->setDiskType(1);
+        next->setEnableFlag(true);
+    }
+    disk.setDiskName((folder / "").c_str());
+    missing.setDiskName((folder / "missing").c_str());
+    for (const RecordDirInfo& other : {directory, missing}) {
+        RecordRetriever::setRecordDirList({disk, other});
+        EXPECT_LT(RecordRetriever::lockRecord(gate), 0);
+        EXPECT_FALSE(RecordRetriever::deleteRecord(gate));
+        EXPECT_LT(RecordRetriever::clearDeviceRecord("gate"), 0);
+    }
+    RecordRetriever::setRecordDirList({disk});
+    EXPECT_EQ(RecordRetriever::clearDeviceRecord("gate"), 0);
 }
