@@ -108,8 +108,7 @@ Disks plain() {
 }
 /// Where recordings can be deleted by their time: on disks that are neither for backups nor only searched.
 Disks changeable() {
-    return Directories::getInstance()->disks(
-        [](const Place& place) { return place.settings.attribute == 1; });
+    return Directories::getInstance()->disks([](const Place& place) { return place.settings.attribute == 1; });
 }
 
 RecordQuery queryOf(const RecordQueryCondition& condition) {

@@ -21,7 +21,6 @@ constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
 constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
 constexpr std::int64_t LongestPause = 60 * Second;
 constexpr int MostPatience = 8;
-constexpr int HasData = 0xFFFFFD;  // in the log, after a pause
 
 std::unique_ptr<IRecordStorage> makeStorage(TSFrameQueue::Frames frames, RecordDirectories& directories,
                                             HeldFrames& held, bool takesOver) {
@@ -201,7 +200,7 @@ int StoringJob::store(FrameGroup& group) {
     ++writes_;
     if (lastLogged_ == RecordServiceStatus::NoData) {
         log_.logResult(0, "front data succeed");
-        lastLogged_ = HasData;
+        lastLogged_ = Nothing;
     }
     if (!isOpen_) {
         const int result = storage_->open(sourceOf(source()), isBackup_);

@@ -16,7 +16,8 @@ bool isRecorded(const RecordService& service, Send send) {
         send(25);
         usleep(100'000);
         const RecordServiceStatus status = service.getStatus();
-        if (status.steps > before && status.state == RecordServiceStatus::NoData && service.getState() == 0) return true;
+        if (status.steps > before && status.state == RecordServiceStatus::NoData && service.getState() == 0)
+            return true;
     }
     return false;
 }
@@ -44,9 +45,8 @@ TEST(MemoryTest, MayRunOutWhenARecordingBegins) {
         plan.setScheduleRecordType(1);
         {
             const quenor::RefusedMemory refused(after);
-            quenor::withinMemory("", [&] {
-                camera.update([&](RecordReasons& reasons) { reasons.setPolicy(plan, alarms); });
-            });
+            quenor::withinMemory(
+                "", [&] { camera.update([&](RecordReasons& reasons) { reasons.setPolicy(plan, alarms); }); });
             wasRefused = refused.hasHappened();
         }
         camera.update({});  // as the clock does

@@ -444,7 +444,7 @@ TEST_F(RecordWriterTest, LocksWhileItRecords) {
     EXPECT_FALSE(lastEntry().isLocked());
 }
 
-/// A full disk may refuse the mark, and so may one that belongs to another user. A folder in its place does, too.
+/// A full disk has no room for the mark, and another user's can't be opened. Here a folder stands in its place.
 TEST_F(RecordWriterTest, RecordsEvidenceThoughItsDayCanNotBeMarked) {
     RecordWriter writer(prepared(Noon));
     ASSERT_EQ(writer.open(), 0);
