@@ -161,9 +161,9 @@ TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
     // With a disk beside the server, nobody is told that more was done than could be.
     gate.setRecordBeginTime(Noon);
     RecordDirInfo disk, missing;
-    for (RecordDirInfo* next : {&disk, &missing}) {
-        next->setDiskType(1);
-        next->setEnableFlag(true);
+    for (RecordDirInfo* local : {&disk, &missing}) {
+        local->setDiskType(1);
+        local->setEnableFlag(true);
     }
     disk.setDiskName((folder / "").c_str());
     missing.setDiskName((folder / "missing").c_str());
