@@ -1,6 +1,7 @@
 #include "vexcore/archive/RecordPool.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 
 #include "base/text/Numbers.h"
@@ -83,7 +84,8 @@ bool RecordPool::load() {
 
 bool RecordPool::isWritable() {
     const std::lock_guard guard(mutex_);
-    return empty_.empty() || disk_->open(empty_.rbegin()->second.path, FileUse::Record) != nullptr;
+    if (empty_.empty() || disk_->open(empty_.rbegin()->second.path, FileUse::Record) != nullptr) return true;
+    return errno == EWOULDBLOCK || errno == ENOENT;  // another program is just making it, or has moved it
 }
 
 /// What was known stays when the disk can't tell now.

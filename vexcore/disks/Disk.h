@@ -76,6 +76,7 @@ public:
     /// Whether it lies on another computer that couldn't be reached at the last check.
     virtual bool isOutOfReach() const { return false; }
 
+    /// Null when it failed. Where there are indexes, errno says why: EWOULDBLOCK when only somebody else uses the file.
     virtual std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) = 0;
 
     enum class Presence { No, Yes, Unknown };

@@ -25,6 +25,8 @@ TEST(RecordPool, GoesOnWhereAnotherProgramIsMakingFiles) {
     other.fill(5);
     EXPECT_EQ(other.madeCount(), 5);
     ASSERT_TRUE(one.load());
+    const std::string last = folder / "record/empty/NVR_00005";
+    EXPECT_TRUE(disk->open(last, FileUse::Alone) != nullptr && one.isWritable());
     EXPECT_EQ(one.excess(), 0);  // or it would delete what the other one records into
     one.reduce(1, 3);
     EXPECT_EQ(one.excess(), 3);
