@@ -62,6 +62,12 @@ bool growsByZeros(int handle) {
     return system == MSDOS_SUPER_MAGIC || system == EXFAT_SUPER_MAGIC;
 }
 
+/// Asked for zeros in what a file holds already, a Windows server writes them.
+bool isOnShare(int handle) {
+    const auto system = systemOf(handle);
+    return system == CIFS_SUPER_MAGIC || system == SMB2_SUPER_MAGIC;
+}
+
 /// Unless told otherwise, btrfs writes whatever changes to a new place.
 bool isCopied(int handle, int& flags) {
     return systemOf(handle) == BTRFS_SUPER_MAGIC && ioctl(handle, FS_IOC_GETFLAGS, &flags) == 0 &&
@@ -180,6 +186,7 @@ void File::giveBackRest() {
 
 bool File::clear(std::int64_t length) {
     if (length == 0 || growsByZeros(handle_)) return resize(0);
+    if (isOnShare(handle_)) return resize(0) && reserve(length);
     int flags = 0;
     if (isCopied(handle_, flags) && !resize(0)) return false;
     changeInPlace();

@@ -54,7 +54,8 @@ public:
     /// For a file that is to grow. After a power cut, FAT may have more room for one than its length tells, and Linux
     /// then lets nobody write to the disk any more: that rest has to go first. Not while somebody else uses the file.
     void giveBackRest();
-    /// Makes it hold nothing but zeros, that many, and keeps the room that it has.
+    /// Makes it hold nothing but zeros, that many, and keeps the room that it has. Where that would take long, the file
+    /// gets its room anew, or on FAT when it is written to.
     bool clear(std::int64_t length);
 
     enum class Lock { Shared, Exclusive };
