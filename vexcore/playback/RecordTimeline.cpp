@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <map>
 
 #include "platform/TimeUnits.h"
@@ -60,9 +61,9 @@ Row readRow(const std::shared_ptr<Disk>& disk, const RecordDay& day, IndexKind k
 IndexState stateOfPlainDay(Disk& disk, const RecordDay& day) {
     std::vector<quenor::FolderEntry> files;
     disk.list(day.folder(), files);
-    IndexState state{day.folder(), static_cast<std::int64_t>(files.size())};
-    for (const auto& file : files) state.modified += file.length;
-    return state;
+    std::string all;  // by name, too: on a full disk one file comes for another that was as long
+    for (const auto& file : files) all += file.name + ' ' + std::to_string(file.length) + '\n';
+    return {day.folder(), static_cast<std::int64_t>(std::hash<std::string>{}(all))};
 }
 
 /// What was repaired counts in place of what the main index says.

@@ -77,6 +77,34 @@ TEST(RecordRuns, KeepNoDayThatCouldNotBeRead) {
     }
 }
 
+/// As on a full one, where the latest files take the room of the earliest.
+TEST(RecordRuns, ReadAServerAgainWhereOneFileCameForAnother) {
+    struct Server : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool hasIndexes() const override { return false; }
+        bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
+            const bool isThere = LocalDisk::list(path, entries);
+            for (auto& entry : entries) entry.length = entry.isFolder ? 0 : TestRecorder::FileSize;
+            return isThere;
+        }
+    };
+    const RecordSource gate{"gate", "10.0.0.5", 3};
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 8, {gate});
+    ASSERT_EQ(recorder.record(5), 0);
+    recorder.storage.close();
+    const RecordDay day{folder / "", sourceFolderName(gate), dayName(0)};
+    RecordTimeline timeline({std::make_shared<Server>(folder / "")}, gate);
+    ASSERT_TRUE(timeline.load());
+    ASSERT_EQ(findRuns(timeline, day.day)->size(), 1);
+    EXPECT_EQ(findRuns(timeline, day.day)->front().begin, 0);
+    for (const auto& file : std::filesystem::directory_iterator(day.folder())) {
+        if (isRecordFile(file.path().filename()))
+            std::filesystem::rename(file.path(), day.file(recordFileName(day.source, 3600)));
+    }
+    EXPECT_EQ(findRuns(timeline, day.day)->front().begin, 3600);
+}
+
 /// A program that ends waits for it, and a day may take long.
 TEST(RecentRuns, ReadNoMoreDaysOnceTheyAreToStop) {
     struct CountingDisk : LocalDisk {
