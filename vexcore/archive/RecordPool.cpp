@@ -19,10 +19,11 @@ std::string binFolder(const std::string& root) { return RecordDay::recordFolder(
 
 std::string nameOf(const std::string& path) { return path.substr(path.rfind('/') + 1); }
 
+std::string inBin(const std::string& root, const std::string& path) { return binFolder(root) + "/" + nameOf(path); }
+
 bool moveToBin(Disk& disk, const std::string& path) {
-    const std::string bin = binFolder(disk.root());
     const int refusals = disk.countRefusals();
-    if (disk.makeFolder(bin) && disk.move(path, bin + "/" + nameOf(path))) return true;
+    if (disk.makeFolder(binFolder(disk.root())) && disk.move(path, inBin(disk.root(), path))) return true;
     // Others may have filled the disk, so that the bin takes no more names. Without this file it does.
     return disk.countRefusals() != refusals && disk.remove(path);
 }
@@ -42,10 +43,12 @@ RecordPool::RecordPool(std::shared_ptr<Disk> disk, std::int64_t fileSize, std::s
       binFolder_(binFolder(disk_->root())) {}
 
 bool RecordPool::discard(Disk& disk, const std::string& path) {
+    if (!moveToBin(disk, path)) return false;
+    // Only now, or who is killed in between leaves a recording of zeros. With its pictures it could be seen for months.
     quenor::FileState file;
-    // Otherwise it could be seen in the bin for months.
-    if (disk.presenceOf(path, file) == Disk::Presence::Yes) disk.clear(path, file.length);
-    return moveToBin(disk, path);
+    const std::string waiting = inBin(disk.root(), path);
+    if (disk.presenceOf(waiting, file) == Disk::Presence::Yes) disk.clear(waiting, file.length);
+    return true;
 }
 
 /// Empty files are named "owner_00012", those of deleted recordings "00012-dev1_10.0.0.5_3_20240131235959.ts".
@@ -324,8 +327,7 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
 bool RecordPool::give(const std::string& path, bool mayWait) {
     const std::lock_guard guard(mutex_);
     if (!(mayWait ? discard(*disk_, path) : moveToBin(*disk_, path))) return false;
-    const std::string name = nameOf(path);
-    if (disk_->presenceOf(binFolder_ + "/" + name) != Disk::Presence::No) enter(binFolder_, name);
+    if (disk_->presenceOf(inBin(disk_->root(), path)) != Disk::Presence::No) enter(binFolder_, nameOf(path));
     count();
     return true;
 }

@@ -74,6 +74,25 @@ protected:
         return !days.empty();
     }
 
+    /// How a disk is now.
+    void keep(const std::string& name) const {
+        std::filesystem::copy(folder_ / name, folder_ / name + ".then", std::filesystem::copy_options::recursive);
+    }
+    /// Starts the recorder with the disks as they were then. All has to come home.
+    void goOnAsThen() {
+        const std::string recorded = recorder_->recorded;
+        recorder_.reset();
+        for (const std::string name : {"ordinary", "backup"}) {
+            std::filesystem::remove_all(folder_ / name);
+            std::filesystem::rename(folder_ / name + ".then", folder_ / name);
+        }
+        start();
+        RecordBackup backup(recorder_->directories, Gate, SomeSeconds);
+        copyAll(backup, [] { return true; });
+        EXPECT_FALSE(hasRecords(1));
+        EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorded);
+    }
+
     /// Applications search backup disks first.
     Disks asSearched() const { return {recorder_->disks[1], recorder_->disks[0]}; }
     /// As its thread does, which tries again when something has changed meanwhile.
@@ -256,9 +275,6 @@ class CrashTest : public RecordBackupTest, public testing::WithParamInterface<st
 
 TEST_P(CrashTest, LosesAndDoublesNothing) {
     const auto [isPowerCut, last] = GetParam();
-    const auto keep = [this](const std::string& name) {
-        std::filesystem::copy(folder_ / name, folder_ / name + ".then", std::filesystem::copy_options::recursive);
-    };
     int seconds = 0;
     recorder_->busyDisks[0]->onWritten([&, isPowerCut = isPowerCut, last = last] {
         if (++seconds != last) return;
@@ -268,20 +284,20 @@ TEST_P(CrashTest, LosesAndDoublesNothing) {
     RecordBackup interrupted(recorder_->directories, Gate, SomeSeconds);
     while (seconds < last) ASSERT_EQ(interrupted.copyNext([] { return true; }), 0);
 
-    const std::string recorded = recorder_->recorded;
-    recorder_.reset();
-    for (const std::string name : {"ordinary", "backup"}) {
-        std::filesystem::remove_all(folder_ / name);
-        std::filesystem::rename(folder_ / name + ".then", folder_ / name);
-    }
-    start();
-    RecordBackup backup(recorder_->directories, Gate, SomeSeconds);
-    copyAll(backup, [] { return true; });
-    EXPECT_FALSE(hasRecords(1));
-    EXPECT_TRUE(play({recorder_->disks[0]}, Gate, {Noon}) == recorded);
+    goOnAsThen();
 }
 
 INSTANTIATE_TEST_SUITE_P(Moments, CrashTest, testing::Combine(testing::Bool(), testing::Values(1, 3, 7, 11, 20)));
+
+TEST_F(RecordBackupTest, LosesAndDoublesNothingWhenItIsKilledAsAnOriginalGoes) {
+    recorder_->busyDisks[1]->onMoving(".ts", [&] {
+        keep("ordinary");
+        keep("backup");
+    });
+    RecordBackup interrupted(recorder_->directories, Gate);
+    ASSERT_EQ(interrupted.copyNext([] { return true; }), 0);
+    goOnAsThen();
+}
 
 TEST_F(RecordBackupTest, GetsEachPieceSafeBeforeItGoesOn) {
     int rests = 0;
