@@ -216,7 +216,11 @@ int deleteRecords(const Disks& disks, const CameraChoice& cameras, const TimeSpa
 }
 
 bool deleteRecordFile(const TimelineFile& file) {
-    if (!file.disk->hasIndexes()) return file.disk->remove(file.path());
+    if (!file.disk->hasIndexes()) {
+        quenor::FileState state;
+        return file.disk->presenceOf(file.path(), state) == Disk::Presence::Yes &&
+               state.length - file.entry->dataSize() < std::int64_t{PacketSize} && file.disk->remove(file.path());
+    }
     const auto countLocked = [](const IndexEntry& entry) {
         return std::count_if(entry.items.begin(), entry.items.end(), [](const auto& item) { return item.isLocked; });
     };

@@ -539,12 +539,20 @@ TEST(RecordBackup, BringsEachSecondHomeFromAServer) {
     }
     storage.close();
 
+    // Another program may still record into that file: no server tells of it.
     RecordBackup backup(directories, Gate);
+    const std::string file = "/record/gate_1_10.0.0.5_3/2024-01-01/" + recordFileName("gate_1_10.0.0.5_3", Noon);
+    EXPECT_EQ(backup.copyNext([&] {
+        recorded.push_back(camera.next().packets);
+        std::ofstream(folder / "backup" + file, std::ios::binary | std::ios::app) << recorded.back();
+        return true;
+    }),
+              Result::RecordIoError);
     EXPECT_EQ(backup.copyNext([] { return true; }), 0);
     const auto home = directories.directories()[1];
     const Disks disks{std::shared_ptr<Disk>(home, &home->disk())};
     EXPECT_TRUE(play(disks, Gate, {Noon}) == std::accumulate(recorded.begin(), recorded.end(), std::string()));
-    EXPECT_TRUE(play(disks, Gate, {Noon + 19}) == recorded[19]);
+    EXPECT_TRUE(play(disks, Gate, {Noon + 20}) == recorded[20]);
     directories.stop();
 }
 
