@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "vexcore/Results.h"
+
 namespace vexcore {
 
 Disks readableOf(const Disks& disks) {
@@ -54,6 +56,19 @@ bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begi
         }
     }
     return complete;
+}
+
+int findObstacle(const Disks& disks, const CameraChoice& cameras, const std::string& begin, const std::string& end) {
+    bool canReadDays = true;
+    const auto isOpen = [&](const std::shared_ptr<Disk>& disk) {
+        const auto visit = [&](const RecordDay& day) {  // on a server, its list tells all
+            return canReadDays = !disk->hasIndexes() || disk->open(day.index(), FileUse::Read) != nullptr ||
+                                 disk->presenceOf(day.index()) == Disk::Presence::No;
+        };
+        return disk->isReadable() && (isUnused(*disk) || forEachDay(*disk, cameras, begin, end, visit));
+    };
+    if (std::all_of(disks.begin(), disks.end(), isOpen)) return 0;
+    return canReadDays ? Result::RecordNoDeviceList : Result::RecordIndexOpenFailed;
 }
 
 std::optional<int> countFiles(Disk& disk, const std::string& text) {

@@ -32,6 +32,11 @@ bool listDays(Disk& disk, const std::string& folder, const std::string& begin, c
 bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begin, const std::string& end,
                 const std::function<bool(const RecordDay&)>& visit, const std::string& top = "record");
 
+/// What keeps somebody who has found nothing of some cameras on these days from knowing that there is nothing: a record
+/// code, 0 as a rule. A disk that is down isn't waited for again.
+int findObstacle(const Disks& disks, const CameraChoice& cameras, const std::string& begin = "",
+                 const std::string& end = "");
+
 /// How many recorded files lie in folders of cameras whose names hold a text. Nothing when the disk can't tell.
 std::optional<int> countFiles(Disk& disk, const std::string& text = "");
 

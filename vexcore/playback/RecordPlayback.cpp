@@ -24,12 +24,15 @@ int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan
     close();
     if (!camera.isOneCamera()) return Result::InvalidDevice;
     if (disks.empty()) return Result::RecordNoRoot;
-    if (readableOf(disks).empty()) return Result::RecordDiskUnknown;
+    const Disks readable = readableOf(disks);
+    if (readable.empty()) return Result::RecordDiskUnknown;
     timeline_ = std::make_unique<RecordTimeline>(std::move(disks), camera, time);
     time_ = time;
     const int result = timeline_->load() ? start(time.begin) : Result::RecordNoDeviceList;
     isOpen_ = result == 0;
-    return result;
+    const bool isNothing = result == Result::RecordNoData;
+    const int obstacle = isNothing ? findObstacle(readable, camera, time.firstDay(), time.lastDay()) : 0;
+    return obstacle != 0 ? obstacle : result;
 }
 
 void RecordPlayback::close() {

@@ -18,16 +18,6 @@ int checkDisks(const Disks& disks, Disks& left) {
     return disks.empty() ? Result::RecordNoRoot : left.empty() ? Result::RecordDiskUnknown : 0;
 }
 
-/// What a search says that has found nothing: 0, unless there are folders into which it couldn't look. A disk that has
-/// gone meanwhile isn't waited for again.
-int whyNothing(const Disks& disks) {
-    const auto isClosed = [](const auto& disk) {
-        std::vector<std::string> folders;
-        return !disk->isReadable() || (!isUnused(*disk) && !listSources(*disk, {}, folders));
-    };
-    return std::any_of(disks.begin(), disks.end(), isClosed) ? Result::RecordNoDeviceList : 0;
-}
-
 /// Makes segments of a camera's stretches, which come in the order of their begin.
 class SegmentMaker {
 public:
@@ -130,12 +120,13 @@ void searchFolders(const SourceFolders& folders, const RecordQuery& query, std::
 int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<RecordFindings>& found) {
     Disks left;
     if (const int result = checkDisks(disks, left); result != 0) return result;
-    const std::vector<FoundSource> sources = findSources(left, query.cameras);
-    for (const auto& [source, folders] : sources) {
+    bool isNothing = true;
+    for (const auto& [source, folders] : findSources(left, query.cameras)) {
         found.push_back({source, {}});
         searchFolders(folders, query, found.back().segments);
+        isNothing = isNothing && found.back().segments.empty();
     }
-    return sources.empty() ? whyNothing(left) : 0;
+    return isNothing ? findObstacle(left, query.cameras, query.time.firstDay(), query.time.lastDay()) : 0;
 }
 
 int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, std::set<std::string>& days) {
@@ -147,7 +138,7 @@ int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& 
             return true;
         });
     }
-    return days.empty() ? whyNothing(left) : 0;
+    return days.empty() ? findObstacle(left, cameras, dayName(time.begin), time.lastDay()) : 0;
 }
 
 int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts, const std::string& firstDay,
@@ -199,7 +190,7 @@ int searchCameras(const Disks& disks, const std::string& day, std::vector<Record
         });
     }
     cameras.assign(found.begin(), found.end());
-    return 0;
+    return found.empty() ? findObstacle(left, {}, day, day) : 0;
 }
 
 int searchLimits(const Disks& disks, const CameraChoice& camera, std::int64_t& first, std::int64_t& last) {
@@ -241,7 +232,7 @@ int searchHistory(const Disks& disks, std::vector<std::pair<RecordSource, std::i
             }
         }
     }
-    return 0;
+    return cameras.empty() ? findObstacle(left, {}) : 0;
 }
 
 }  // namespace vexcore

@@ -2,9 +2,11 @@
 #include "vexcore/playback/RecordSearch.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include "tests/vexcore/storage/RecordTree.h"
 #include "vexcore/archive/IndexWriter.h"
+#include "vexcore/playback/RecordPlayback.h"
 
 using namespace vexcore;
 
@@ -122,6 +124,20 @@ TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
 
 /// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
 /// this would take hours.
+/// As where the recorder is another user, whose folders nobody else may read. Here a pipe stands in place of an index.
+TEST_F(RecordSearchTest, SaysNotThatThereIsNothingWhereItCannotLook) {
+    record({{0, 60}});
+    const std::string index = place(Noon).day.index();
+    std::filesystem::remove(index);
+    ASSERT_EQ(mkfifo(index.c_str(), 0644), 0);
+    std::vector<RecordFindings> found;
+    EXPECT_EQ(searchRecords({disk_}, {.cameras = Gate, .time = {Noon, Noon + 600}}, found),
+              Result::RecordIndexOpenFailed);
+    EXPECT_EQ(RecordPlayback().open({disk_}, Gate, {Noon}), Result::RecordIndexOpenFailed);
+    EXPECT_EQ(searchRecords({disk_}, {.cameras = Gate, .time = {0, Noon - 86'400}}, found), 0);
+    EXPECT_EQ(searchRecords({disk_}, {.cameras = Other}, found), 0);
+}
+
 TEST_F(RecordSearchTest, IsNotHeldUpByIndexesFullOfFilesThatLookAlike) {
     constexpr std::size_t length = 4 << 20;
     const RecordDay day = place(Noon).day;
