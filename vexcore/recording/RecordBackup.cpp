@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "vexcore/Results.h"
+#include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/RecordStream.h"
 #include "vexcore/playback/RecordKeeping.h"
 
@@ -116,7 +117,7 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
         return Result::RecordNoRoot;
     }
     RecordTimeline timeline(backups, CameraChoice::wherever(source_));
-    if (!timeline.load()) return Result::RecordNoData;
+    timeline.load();
     for (const std::string& day : timeline.days()) {
         std::vector<TimelineFile> files;
         timeline.readAllFiles(day, files);
@@ -132,7 +133,9 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
             return deleteRecordFile(file) ? 0 : Result::RecordIoError;
         }
     }
-    return Result::RecordNoData;
+    // Otherwise nobody would ask again for what only can't be read now.
+    const int obstacle = findObstacle(backups, CameraChoice::wherever(source_));
+    return obstacle != 0 ? obstacle : Result::RecordNoData;
 }
 
 /// The usable disks of the camera's group.

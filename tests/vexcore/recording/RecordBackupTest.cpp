@@ -458,6 +458,18 @@ TEST_F(RecordBackupTest, PassesOverFilesThatCannotBeRead) {
     EXPECT_EQ(play({recorder_->disks[0]}, Gate, {Noon}).size(), recorder_->recorded.size());
 }
 
+TEST_F(RecordBackupTest, AsksAgainForWhatCannotBeReadNow) {
+    const std::string index = RecordDay{recorder_->disks[1]->root(), sourceFolderName(Gate), dayName(Noon)}.index();
+    std::filesystem::rename(index, folder_ / "index");
+    ASSERT_EQ(mkfifo(index.c_str(), 0644), 0);
+    RecordBackup backup(recorder_->directories, Gate);
+    EXPECT_EQ(backup.copyNext([] { return true; }), Result::RecordIndexOpenFailed);
+    std::filesystem::remove(index);
+    std::filesystem::rename(folder_ / "index", index);
+    copyAll(backup, [] { return true; });
+    EXPECT_FALSE(hasRecords(1));
+}
+
 /// Live cameras go first, so minutes pass until a copy that broke off is compared. The server does all at once.
 TEST(RecordBackup, BlamesNoServerForItsOwnRests) {
     const TempFolder folder;
