@@ -122,8 +122,6 @@ TEST_F(RecordSearchTest, KnowsCamerasDaysAndLimits) {
     EXPECT_EQ(history[0].second, Noon + 43'200);
 }
 
-/// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
-/// this would take hours.
 /// As where the recorder is another user, whose folders nobody else may read. Here a pipe stands in place of an index.
 TEST_F(RecordSearchTest, SaysNotThatThereIsNothingWhereItCannotLook) {
     record({{0, 60}});
@@ -138,6 +136,8 @@ TEST_F(RecordSearchTest, SaysNotThatThereIsNothingWhereItCannotLook) {
     EXPECT_EQ(searchRecords({disk_}, {.cameras = Other}, found), 0);
 }
 
+/// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
+/// this would take hours.
 TEST_F(RecordSearchTest, IsNotHeldUpByIndexesFullOfFilesThatLookAlike) {
     constexpr std::size_t length = 4 << 20;
     const RecordDay day = place(Noon).day;
