@@ -16,8 +16,8 @@ Disks readableOf(const Disks& disks) {
 }
 
 bool isUnused(Disk& disk, const std::string& top) {
-    if (disk.isBarePlace() || disk.presenceOf(RecordDay::recordFolder(disk.root(), top)) != Disk::Presence::No)
-        return false;
+    if (!disk.isReadable() || disk.isBarePlace()) return false;
+    if (disk.presenceOf(RecordDay::recordFolder(disk.root(), top)) != Disk::Presence::No) return false;
     // Where the root is missing, the disk is. On a server that answers, nobody has recorded yet.
     return !disk.hasIndexes() || disk.presenceOf(disk.root()) == Disk::Presence::Yes;
 }

@@ -15,20 +15,25 @@ namespace {
 
 bool hasIndexes(const std::shared_ptr<Disk>& disk) { return disk->hasIndexes(); }
 
-/// Calls `work` for each day that may hold something of the time, on a server until it fails.
+/// Nothing can be locked or deleted on a server, so one that is off isn't waited for again.
+bool isWorthAsking(const Disk& disk) { return disk.hasIndexes() || disk.isReadable(); }
+
+/// Calls `work` for each day that may hold something of the time, on a server until it fails. Servers come last, as one
+/// may have to be waited for.
 template <typename Work>
-int forDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, int failure, Work work) {
-    if (std::none_of(disks.begin(), disks.end(), hasIndexes)) return Result::RecordNoRoot;
+int forDays(Disks disks, const CameraChoice& cameras, const TimeSpan& time, int failure, Work work) {
+    const auto servers = std::stable_partition(disks.begin(), disks.end(), hasIndexes);
+    if (servers == disks.begin()) return Result::RecordNoRoot;
     int result = 0;
     for (const auto& disk : disks) {
-        if (isUnused(*disk)) continue;
         const auto visit = [&](const RecordDay& day) {
             const bool done = work(disk, day);
             if (!done && result == 0) result = failure;
             return done || disk->hasIndexes();
         };
-        if (!forEachDay(*disk, cameras, time.firstDay(), time.lastDay(), visit) && result == 0)
-            result = Result::RecordNoDayList;
+        const bool isDone = isUnused(*disk) || (isWorthAsking(*disk) &&
+                                                forEachDay(*disk, cameras, time.firstDay(), time.lastDay(), visit));
+        if (!isDone && result == 0) result = Result::RecordNoDayList;
     }
     return result;
 }
@@ -98,8 +103,7 @@ std::vector<IndexEntry> findStrays(const std::shared_ptr<Disk>& disk, const Reco
 
 bool isUsed(Disk& disk, const RecordDay& day) {
     std::vector<quenor::FolderEntry> files;
-    disk.list(day.folder(), files);
-    return std::any_of(files.begin(), files.end(), [&](const auto& file) {
+    return !disk.list(day.folder(), files) || std::any_of(files.begin(), files.end(), [&](const auto& file) {
         return isRecordFile(file.name) && disk.open(day.file(file.name), FileUse::Alone) == nullptr;
     });
 }
@@ -158,8 +162,7 @@ bool deleteUnlocked(const std::shared_ptr<Disk>& disk, const RecordDay& day, con
 
 bool isUsed(Disk& disk, const std::string& folder) {
     std::vector<std::string> days;
-    listDays(disk, folder, "", "", days);
-    return std::any_of(days.begin(), days.end(), [&](const std::string& day) {
+    return !listDays(disk, folder, "", "", days) || std::any_of(days.begin(), days.end(), [&](const std::string& day) {
         return isUsed(disk, RecordDay{disk.root(), folder, day});
     });
 }
@@ -251,7 +254,8 @@ int clearDevice(const Disks& disks, const std::string& deviceId) {
     for (const auto& disk : disks) {
         if (isUnused(*disk)) continue;
         std::vector<std::string> folders;
-        if (!listSources(*disk, device, folders) && result == 0) result = Result::RecordNoDeviceList;
+        const bool isListed = isWorthAsking(*disk) && listSources(*disk, device, folders);
+        if (!isListed && result == 0) result = Result::RecordNoDeviceList;
         if (!disk->hasIndexes()) {
             if (!folders.empty() && result == 0) result = Result::RecordIoError;
             continue;

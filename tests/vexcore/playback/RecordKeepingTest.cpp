@@ -61,6 +61,25 @@ TEST_F(RecordKeepingTest, DeletesByNamesWhatIsNotLocked) {
     EXPECT_EQ(std::ifstream(folder_ / "record/recycleBin/" + before[1]).get(), 0);
 }
 
+/// Somebody may record there.
+TEST_F(RecordKeepingTest, ClearsNothingWhereItCannotLook) {
+    struct Closed : LocalDisk {
+        Closed(const std::string& root, std::string folder) : LocalDisk(root), closed(std::move(folder)) {}
+        bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+            return folder != closed && LocalDisk::list(folder, entries);
+        }
+        const std::string closed;
+    };
+    for (const std::string& folder : {day_.folder(), day_.sourceFolder()}) {
+        const auto disk = std::make_shared<Closed>(folder_ / "", folder);
+        ASSERT_EQ(disk->check(), Disk::Usable);
+        EXPECT_LT(clearDevice({disk}, "gate"), 0) << folder;
+    }
+    EXPECT_EQ(names().size(), 4);
+    EXPECT_EQ(clearDevice(disks_, "gate"), 0);
+    EXPECT_FALSE(std::filesystem::exists(day_.sourceFolder()));
+}
+
 TEST_F(RecordKeepingTest, CountsDaysAndFiles) {
     // The camera was recorded on one day only: the second row is the first day on which it is too old.
     const std::pair<int, int> days[] = {{3, 0}, {4, 1}, {0, 0}, {-1, 1}};
