@@ -41,6 +41,9 @@ public:
         Entries known = read();  // as who recorded it may have written down its end meanwhile
         if (known->size() != before->size()) return false;
         forgetStrays(*known);
+        // A full disk may have had no room for the mark.
+        wasLocked_ |=
+            std::any_of(known->begin(), known->end(), [](const IndexEntry& entry) { return entry.isLocked(); });
         if (std::any_of(strays_.begin(), strays_.end(), [this](const auto& name) { return isInUse(name); }))
             return true;
 

@@ -67,8 +67,9 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     if (!place_.hasIndex && isBehindGap) return Result::RecordFileFull;
     if (stretch.isVideo && stretch.time < earliest_) return Result::RecordTimeWentBack;
     // The mark first: what is locked without it, another recorder may take for unlocked. But where a disk has no room
-    // for it, or it is somebody else's, the index alone has to tell.
-    if (stretch.isLocked) markDay();
+    // for it, or it is somebody else's, the index alone has to tell until there is some.
+    holdsEvidence_ |= stretch.isLocked;
+    if (holdsEvidence_) markDay();
     if (!file_->write(packets.data(), packets.size(), length_)) return Result::RecordWriteFailed;
     if (!tell(stretch)) return canOpenFiles() ? Result::RecordIndexWriteFailed : Result::RecordIndexOpenFailed;
     length_ += size;

@@ -70,6 +70,7 @@ private:
     std::int64_t earliest_ = 0;  // a picture that is older needs another file
     std::int64_t nextFlush_ = 0;
     std::unique_ptr<DiskFile> dayMark_;  // of a day with something locked
+    bool holdsEvidence_ = false;
     std::atomic<bool> isSafeAtOnce_;
 };
 

@@ -114,6 +114,22 @@ TEST_F(IndexedDirectoryTest, KeepsWhatIsLockedWhileAnIndexIsWrittenAnew) {
     EXPECT_TRUE(index()->read()->back().isLocked());
 }
 
+/// A full disk may have no room for the mark of the day.
+TEST_F(IndexedDirectoryTest, TakesWhatNoIndexTellsOfForEvidenceWhereTheRestIs) {
+    for (const int begin : {0, 100}) {
+        RecordWriter writer(prepared(Noon + begin));
+        ASSERT_EQ(writer.open(), 0);
+        camera_.setTime(Noon + begin);
+        record(writer, 3);
+    }
+    int locked = 0;
+    ASSERT_TRUE(index()->setLocked({Noon}, true, locked));
+    ASSERT_TRUE(index()->erase(index()->read()->front().head.fileName));
+    EXPECT_TRUE(repairDay(disk_, place(Noon).day, [](const std::string&) { ADD_FAILURE() << "it holds pictures"; }));
+    EXPECT_TRUE(index()->read()->front().isLocked());
+    ASSERT_NE(disk_->open(place(Noon).day.lockMark(), FileUse::Append), nullptr);  // as the reader wants it
+}
+
 /// As after a power cut, when the last file has gone.
 TEST_F(IndexedDirectoryTest, IsWrittenAnewByTwoProgramsAtATime) {
     for (const int begin : {0, 100}) {

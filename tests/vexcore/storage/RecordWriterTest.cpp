@@ -452,8 +452,11 @@ TEST_F(RecordWriterTest, RecordsEvidenceThoughItsDayCanNotBeMarked) {
     TestCamera::Second second = camera_.next();
     second.stretch.isLocked = true;
     EXPECT_EQ(writer.write(second.bytes(), second.stretch), 0);
+    std::filesystem::remove(place(Noon).day.lockMark());
+    EXPECT_EQ(record(writer, 1), 0);
     writer.close();
     EXPECT_TRUE(lastEntry().isLocked());
+    EXPECT_TRUE(std::filesystem::is_regular_file(place(Noon).day.lockMark())) << "marked as soon as it can be";
 }
 
 TEST_F(RecordWriterTest, SaysWhatDidNotReachTheDisk) {
