@@ -275,7 +275,7 @@ std::vector<std::string> IndexedDirectory::clearedFolders() {
 
 /// Cameras may wait for room meanwhile: false when that takes longer, and the rest has to follow.
 bool IndexedDirectory::emptyClearedFolders() {
-    const std::int64_t begin = quenor::Clock::steady();
+    std::optional<std::int64_t> begin;  // with the first file, as a slow disk takes longer to list them
     for (const std::string& folder : clearedFolders()) {
         std::vector<std::string> days;
         listDays(*disk_, folder, "", "", days);
@@ -284,7 +284,9 @@ bool IndexedDirectory::emptyClearedFolders() {
             std::vector<quenor::FolderEntry> files;
             disk_->list(day.folder(), files);
             for (const auto& file : files) {
-                if (quenor::Clock::steady() - begin > Second) return false;
+                const std::int64_t now = quenor::Clock::steady();
+                if (now - begin.value_or(now) > Second) return false;
+                begin = begin.value_or(now);
                 isRecordFile(file.name) ? pool_.give(day.file(file.name), true) : disk_->remove(day.file(file.name));
             }
             disk_->removeEmptyFolder(day.folder());

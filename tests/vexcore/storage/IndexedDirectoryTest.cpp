@@ -13,6 +13,7 @@
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/RecordRepair.h"
+#include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/playback/RecordPlayback.h"
 
 using namespace vexcore;
@@ -112,6 +113,28 @@ TEST_F(IndexedDirectoryTest, KeepsWhatIsLockedWhileAnIndexIsWrittenAnew) {
     EXPECT_EQ(told(), (std::vector{0, 1, 2, 100, 101, 102}));
     EXPECT_GT(locked, 0);
     EXPECT_TRUE(index()->read()->back().isLocked());
+}
+
+TEST_F(IndexedDirectoryTest, GetsRoomBackFromAClearedDeviceThoughItsDiskIsSlow) {
+    struct Slow : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+            clock.advance(quenor::Second);
+            return LocalDisk::list(folder, entries);
+        }
+        quenor::ClockShift clock;
+    };
+    RecordWriter writer(prepared(Noon));
+    ASSERT_EQ(writer.open(), 0);
+    record(writer, 3);
+    writer.close();
+    ASSERT_EQ(clearDevice({disk_}, "dev_1"), 0);
+    DirectorySettings settings;
+    settings.fileSize = 8 << 20;
+    settings.usableSpace = 100 << 20;
+    IndexedDirectory directory(settings, std::make_shared<Slow>(disk_->root()));
+    for (int i = 0; i < 3; ++i) directory.turn(nullptr);
+    EXPECT_FALSE(std::filesystem::exists(place(Noon).day.sourceFolder() + "_move"));
 }
 
 /// A full disk may have no room for the mark of the day.
