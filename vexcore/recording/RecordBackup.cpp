@@ -7,6 +7,7 @@
 #include "vexcore/Results.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/RecordStream.h"
+#include "vexcore/disks/DiskNote.h"
 #include "vexcore/playback/RecordKeeping.h"
 
 namespace vexcore {
@@ -66,7 +67,11 @@ std::int64_t countSame(DiskFile& copy, std::int64_t size, DiskFile& original, st
 }
 
 /// What an index would say of a file on a disk that has none, where it counts as a whole. Null when it can't be read.
-std::shared_ptr<const IndexEntry> readParts(const IndexEntry& whole, DiskFile& file) {
+std::shared_ptr<const IndexEntry> readParts(const TimelineFile& plain, DiskFile& file) {
+    const IndexEntry& whole = *plain.entry;
+    const auto locked = readNote(*plain.disk, plain.day.lockMark());
+    if (!locked) return nullptr;
+    const bool isLocked = locked->find(whole.head.fileName + '\n') != std::string::npos;
     auto entry = std::make_shared<IndexEntry>(whole);
     auto& items = entry->items;
     items.clear();
@@ -78,6 +83,7 @@ std::shared_ptr<const IndexEntry> readParts(const IndexEntry& whole, DiskFile& f
             next.time = time;
             next.offset = offset;
             next.isKey = stretch.isKey;
+            next.isLocked = isLocked;
         }
         items.back().size += stretch.size;
         items.back().duration = std::max(items.back().duration, stretch.seconds);
@@ -215,7 +221,7 @@ int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
 int RecordBackup::copy(TimelineFile file, const std::function<bool()>& goesOn) {
     const std::string path = file.path();
     const auto source = file.disk->open(path, FileUse::Play);
-    if (source != nullptr && !file.disk->hasIndexes()) file.entry = readParts(*file.entry, *source);
+    if (source != nullptr && !file.disk->hasIndexes()) file.entry = readParts(file, *source);
     if (source == nullptr || file.entry == nullptr) {
         ++failures_[path];
         return Result::RecordOpenFailed;

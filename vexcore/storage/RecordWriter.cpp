@@ -67,9 +67,9 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     if (!place_.hasIndex && isBehindGap) return Result::RecordFileFull;
     if (stretch.isVideo && stretch.time < earliest_) return Result::RecordTimeWentBack;
     // The mark first: what is locked without it, another recorder may take for unlocked. But where a disk has no room
-    // for it, or it is somebody else's, the index alone has to tell until there is some.
+    // for it, or it is somebody else's, the index alone has to tell.
+    if (stretch.isLocked) markDay();
     holdsEvidence_ |= stretch.isLocked;
-    if (holdsEvidence_) markDay();
     if (!file_->write(packets.data(), packets.size(), length_)) return Result::RecordWriteFailed;
     if (!tell(stretch)) return canOpenFiles() ? Result::RecordIndexWriteFailed : Result::RecordIndexOpenFailed;
     length_ += size;
@@ -88,6 +88,7 @@ bool RecordWriter::tell(const RecordStretch& stretch) {
 }
 
 bool RecordWriter::flush() {
+    if (holdsEvidence_) markDay();  // there may be room for it now
     // First the pictures, then what says that they are there.
     const bool isSafe = file_->sync();
     if (!isSafe) copied_.clear();  // asked again, a disk would say that all is well
@@ -113,10 +114,15 @@ bool RecordWriter::canOpenFiles() const {
            place_.disk->presenceOf(place_.path()) == Disk::Presence::No || place_.disk->state() == Disk::Failed;
 }
 
-/// As long as it's open nobody removes it: the index tells of what is locked some seconds later.
+/// As long as it's open nobody removes it: the index tells of what is locked some seconds later. Where there is none,
+/// the mark has to tell which recordings are meant.
 void RecordWriter::markDay() {
+    if (dayMark_ != nullptr) return;
     for (int i = 0; i < 2 && dayMark_ == nullptr; ++i)  // somebody may just be removing it
         dayMark_ = place_.disk->open(place_.day.lockMark(), FileUse::Append);
+    if (dayMark_ == nullptr || place_.hasIndex) return;
+    const std::string name = place_.head.fileName + "\n";
+    if (!dayMark_->write(name.data(), name.size(), dayMark_->length()) || !dayMark_->sync()) dayMark_ = nullptr;
 }
 
 bool RecordWriter::close() {

@@ -546,7 +546,9 @@ TEST(RecordBackup, BringsEachSecondHomeFromAServer) {
     std::vector<std::string> recorded;
     for (int i = 0; i < 20; ++i) {
         const TestCamera::Second second = camera.next();
-        ASSERT_EQ(storage.write(second.block()), 0);
+        RecordBlock block = second.block();
+        block.isLocked = i == 7;
+        ASSERT_EQ(storage.write(block), 0);
         recorded.push_back(second.packets);
     }
     storage.close();
@@ -565,6 +567,9 @@ TEST(RecordBackup, BringsEachSecondHomeFromAServer) {
     const Disks disks{std::shared_ptr<Disk>(home, &home->disk())};
     EXPECT_TRUE(play(disks, Gate, {Noon}) == std::accumulate(recorded.begin(), recorded.end(), std::string()));
     EXPECT_TRUE(play(disks, Gate, {Noon + 20}) == recorded[20]);
+    const RecordDay day{home->disk().root(), sourceFolderName(Gate), dayName(Noon)};
+    EXPECT_TRUE(DayIndex::of(disks[0], day, IndexKind::Backup)->read()->front().isLocked())
+        << "evidence stays evidence";
     directories.stop();
 }
 
