@@ -229,7 +229,8 @@ int RecordRetriever::open(const char* fileName) {
         state_->file = disk->open(day.file(fileName), FileUse::Play);
         if (state_->file != nullptr) return 0;
     }
-    return Result::NoSuchFile;
+    const bool isSure = std::all_of(disks.begin(), disks.end(), [](const auto& disk) { return disk->isReadable(); });
+    return isSure ? Result::NoSuchFile : Result::RecordOpenFailed;
 }
 
 int RecordRetriever::read(char* buffer, int length) {

@@ -158,6 +158,13 @@ TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
     EXPECT_EQ(next(), 82);
     EXPECT_EQ(RecordRetriever::lockRecord(gate), Result::RecordNoRoot);
 
+    const std::string file = recordFileName("gate_10.0.0.5_3", Noon + 1);
+    EXPECT_EQ(retriever.open(file.c_str()), Result::NoSuchFile);
+    RecordDirInfo off = directory;  // where nothing answers
+    off.setDiskName("me(p@ss()@ftp://127.0.0.1:1/videos");
+    RecordRetriever::setRecordDirList({off});
+    EXPECT_EQ(retriever.open(file.c_str()), Result::RecordOpenFailed);
+
     // With a disk beside the server, nobody is told that more was done than could be.
     gate.setRecordBeginTime(Noon);
     RecordDirInfo disk, missing;
