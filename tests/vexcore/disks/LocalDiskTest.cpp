@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/fsuid.h>
 #include <sys/stat.h>
 
 #include <atomic>
@@ -17,6 +18,7 @@
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/DiskMarks.h"
 #include "vexcore/disks/DiskWorkers.h"
+#include "vexcore/disks/MountMemory.h"
 
 using namespace vexcore;
 
@@ -171,6 +173,22 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Failed);
     EXPECT_EQ(present.check(), Disk::Failed);
     EXPECT_EQ(present.check(), Disk::Failed);  // nor later
+}
+
+/// Whoever recorded before may have been another user.
+TEST(MountMemory, SaysWhereItCannotKnowWhetherADiskIsMissing) {
+    namespace fs = std::filesystem;
+    const TempFolder folder;
+    quenor::Settings::instance().programFolder = folder.path();
+    EXPECT_TRUE(isWhereItWas("/"));
+    EXPECT_FALSE(takeLostPlace());
+    std::ofstream(folder / "recorddisks.txt") << "/data\t/data/videos\n";
+    fs::permissions(folder.path(), fs::perms::all);
+    fs::permissions(folder / "recorddisks.txt", fs::perms::none);
+    const int user = setfsuid(65534);  // root may read everything
+    EXPECT_TRUE(isWhereItWas("/"));
+    setfsuid(user);
+    EXPECT_TRUE(takeLostPlace());
 }
 
 TEST(LocalDisk, LetsGoOfItsFilesWhenItIsMarked) {
