@@ -67,6 +67,8 @@ public:
     virtual int countRefusals() const { return 0; }
     /// For those who only read: whether the disk is there and doesn't hang. Never waits for it either.
     virtual bool isReadable() const { return state() != Failed; }
+    /// Whether whoever uses it now would wait, maybe for ever.
+    virtual bool hangs() const { return false; }
     /// Whether it is only the place of a disk that was mounted there once or should be. Recordings may lie there, too.
     virtual bool isBarePlace() const { return false; }
     /// Looks whether the disk answers, which may take long. Whoever records or searches there has a thread that calls

@@ -23,6 +23,7 @@ public:
     int countFailures() const override { return failures_; }
     int countRefusals() const override { return refusals_; }
     bool isReadable() const override { return isReadable_ && !hangs(); }
+    bool hangs() const override;
     bool isBarePlace() const override { return isBarePlace_; }
     /// Failed too when none lies at a place where one should be: what was recorded there would fill the system's own
     /// disk. So it is once when another one lies there than before. Files that somebody records or plays on a disk that
@@ -59,7 +60,6 @@ private:
     /// Then it may be a stick, which takes so long for what all cameras write in a minute that they can't wait for it.
     /// With many, a hard disk would have to seek too often for smaller pieces.
     bool hasFewFilesOpen();
-    bool hangs() const;
     void fail();
     const char* whyTakenOut(quenor::FileState& state);
     void closeFiles();

@@ -16,7 +16,7 @@ namespace {
 bool hasIndexes(const std::shared_ptr<Disk>& disk) { return disk->hasIndexes(); }
 
 /// Nothing can be locked or deleted on a server, so one that is off isn't waited for again.
-bool isWorthAsking(const Disk& disk) { return disk.hasIndexes() || disk.isReadable(); }
+bool isWorthAsking(const Disk& disk) { return !disk.hangs() && (disk.hasIndexes() || disk.isReadable()); }
 
 /// Calls `work` for each day that may hold something of the time, on a server until it fails. Servers come last, as one
 /// may have to be waited for.

@@ -6,6 +6,9 @@
 #include <fstream>
 #include <future>
 
+#include "platform/Clock.h"
+#include "platform/DiskFault.h"
+#include "tests/Await.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/playback/RecordSearch.h"
@@ -59,6 +62,22 @@ TEST_F(RecordKeepingTest, DeletesByNamesWhatIsNotLocked) {
     EXPECT_EQ(names().size(), before.size() - 1);
     // It waits there without its pictures.
     EXPECT_EQ(std::ifstream(folder_ / "record/recycleBin/" + before[1]).get(), 0);
+}
+
+TEST_F(RecordKeepingTest, LocksEvidenceThoughAnotherDiskHangs) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    auto hanging = std::make_unique<quenor::DiskFault>(folder / "", quenor::DiskFault::Stuck);
+    const auto check = std::async(std::launch::async, [&] { disk->check(); });
+    hanging->awaitCall();
+    quenor::ClockShift().advance(11'000'000);
+    auto locking = std::async(std::launch::async, [&] {
+        return setRecordsLocked({disk, disks_[0]}, Gate, {Noon, Noon}, true);
+    });
+    EXPECT_TRUE(comesTrue([&] { return locking.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+    hanging = nullptr;
+    EXPECT_LT(locking.get(), 0) << "nobody knows what lies there";
+    EXPECT_TRUE(DayIndex::of(disks_[0], day_)->read()->front().isLocked());
 }
 
 /// Somebody may record there.
