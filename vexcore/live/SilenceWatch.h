@@ -6,7 +6,8 @@
 
 namespace vexcore {
 
-/// Notices that a camera whose pictures come in datagrams has restarted: no connection ends then, they only stay away.
+/// Notices that a device whose pictures or sound come in datagrams has restarted: no connection ends then, they only
+/// stay away.
 class SilenceWatch {
 public:
     explicit SilenceWatch(DataChannel& channel) : channel_(channel) {}

@@ -23,6 +23,7 @@ public:
 
     // Once it is open.
 
+    DataChannel& channel() { return channel_; }
     DeviceConnection& connection() { return *channel_.media(); }
     void nameSource(AVDescription& frame) const { channel_.nameSource(frame, cameraId_); }
     RtpChannel& rtp() { return rtp_; }

@@ -1,5 +1,6 @@
 #include "vexcore/live/TSAudioConnector.h"
 
+#include "vexcore/Results.h"
 #include "vexcore/live/StreamPackets.h"
 #include "vexcore/session/FrameReceiver.h"
 
@@ -24,7 +25,10 @@ int TSAudioTCPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
 int TSAudioRTPConnector::read(AVData& frame, bool, bool, int timeoutMs) {
     AVPacketHead head;
     Bytes body;
-    if (const int result = channel_.rtp().receive(head, body, timeoutMs)) return result;
+    if (const int result = channel_.rtp().receive(head, body, timeoutMs)) {
+        return result == Result::NothingReceived && silence_.isForgotten() ? Result::ConnectionLost : result;
+    }
+    silence_.hear();
     const int result = readStreamFrame(head, body, frame);
     if (result == 0) channel_.nameSource(frame);
     return result;

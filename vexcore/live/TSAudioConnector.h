@@ -1,6 +1,7 @@
 #pragma once
 
 #include "vexcore/live/FrameSource.h"
+#include "vexcore/live/SilenceWatch.h"
 #include "vexcore/live/TSAudioChannel.h"
 #include "vexcore/media/MediaPacketReader.h"
 
@@ -35,6 +36,9 @@ public:
     TSAudioRTPConnector(const DeviceInfoEx& device, int cameraId)
         : TSAudioConnector(device, cameraId, TransferProtocol::rtp) {}
     int read(AVData& frame, bool noWait, bool allowReceive, int timeoutMs) override;
+
+private:
+    SilenceWatch silence_{channel_.channel()};
 };
 
 }  // namespace vexcore

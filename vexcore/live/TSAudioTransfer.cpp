@@ -28,6 +28,8 @@ int TSAudioTCPTransfer::write(AVData& frame) {
 }
 
 int TSAudioRTPTransfer::write(AVData& frame) {
+    constexpr bool asks = false;  // it is asked every half a minute anyway
+    if (channel_.channel().isForgotten(asks)) return channel_.rtp().endedBy(Result::CannotSend);
     const std::uint32_t number = sent_++;
     const std::int64_t time = frame.getTimeStamp();
     if (const int result = packer_.pack(frame)) return result;

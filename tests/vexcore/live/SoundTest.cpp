@@ -4,7 +4,9 @@
 #include <chrono>
 #include <thread>
 
+#include "platform/Clock.h"
 #include "platform/Thread.h"
+#include "platform/TimeUnits.h"
 #include "tests/Await.h"
 #include "tests/vexcore/OlderDevice.h"
 #include "tests/vexcore/live/DeviceCertificate.h"
@@ -216,6 +218,27 @@ TEST_F(SoundInUse, CountsOnlyTheDevicesAnswerOverRtp) {
     EXPECT_EQ(device_.heard("304"), 3);
     EXPECT_EQ(device_.heard("306"), 3) << "what was granted is given back";
     EXPECT_TRUE(device_.isLeftAlone());
+}
+
+/// Nothing else shows that datagrams go nowhere, or come no more.
+TEST_F(SoundInUse, EndsOverRtpWhenTheDeviceHasRestarted) {
+    RemoteMicrophone microphone(device_.account(), 1);
+    RemoteAudioPlayer player(device_.account());
+    microphone.setTransferProtocol(overRtp);
+    player.setTransferProtocol(overRtp);
+    ASSERT_EQ(microphone.open(), 0);
+    ASSERT_EQ(player.open(), 0);
+    Frame said("said", AVFrameData::Audio, EncoderType::G7231, 0);
+    EXPECT_EQ(player.write(said), 0);
+    device_.tell("restart");
+    quenor::ClockShift clock;
+    clock.advance(5 * quenor::Second);
+    AVFrameData heard;
+    heard.alloc(1000);
+    int result = 0;
+    await("the microphone's end", [&] { return (result = microphone.read(heard)) != 0 && result != -213; });
+    EXPECT_EQ(result, -212);
+    EXPECT_EQ(player.write(said), -210);
 }
 
 TEST_F(SoundInUse, LeavesNothingBehindWhenTheDeviceRefuses) {
