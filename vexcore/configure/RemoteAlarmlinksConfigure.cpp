@@ -40,8 +40,7 @@ template <class Event>
 int getEvent(DeviceCall device, int subCommand, int camera, Event& event) {
     std::vector<Event> events;
     const int result = getEvents(std::move(device), subCommand, camera, events);
-    if (result == 0 && events.empty()) events.emplace_back().setCameraId(camera);  // nobody has set one yet
-    return result == 0 ? takeOnly(std::move(events), event) : result;
+    return result == 0 ? Exchange::takeOne(subCommand, ofCamera(camera), std::move(events), event) : result;
 }
 
 AlarmOutState makeState(int id, int type, int value) {

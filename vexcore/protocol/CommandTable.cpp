@@ -102,7 +102,7 @@ constexpr CommandRow configureRows[] = {
     {.number = 106, .name = "DeviceSummaryInfo", .isNameless = true},
     {.number = 107, .name = "ScanRegistersParam"},
     {.number = 108, .name = "MulticastParam", .isNameless = true},
-    {.number = 109, .name = "MotionDetectionEventV2List", .setVersion = 2, .hasAnyLength = true},
+    {.number = 109, .name = "MotionDetectionEventV2List", .mayBeUnset = true, .setVersion = 2, .hasAnyLength = true},
     {.number = 110, .name = "OSDFontList", .hasZeroAtEnd = false},
     {.number = 111, .name = "OSDFontAbility", .hasZeroAtEnd = false},
     {.number = 112, .name = "3GNetworkParam"},
@@ -111,14 +111,14 @@ constexpr CommandRow configureRows[] = {
     {.number = 115, .name = "MTUParam"},
     {.number = 116, .name = "NetworkAlarmParam"},
     {.number = 117, .name = "DiskAlarmParamV2"},
-    {.number = 118, .name = "DeviceSecurityParam", .isMisnumbered = true},
+    {.number = 118, .name = "DeviceSecurityParam", .hasAnyNumber = true},
     {.number = 119, .name = "BlindAreaAbility", .hasZeroAtEnd = false},
     {.number = 120, .name = "SensorAbility", .isNameless = true, .hasZeroAtEnd = false},
     {.number = 121, .name = "CMSRegisterInfoParam"},
     {.number = 122, .name = "SVCStreamParamList"},
     {.number = 123, .name = "NTPParamV2"},
     {.number = 124, .name = "DDNSParamV2", .isBinary = true},
-    {.number = 125, .name = "PIRAlarmEventList", .setVersion = 2, .hasAnyLength = true},
+    {.number = 125, .name = "PIRAlarmEventList", .mayBeUnset = true, .setVersion = 2, .hasAnyLength = true},
     {.number = 126, .name = "ROIInfoParam", .isDocument = true, .isRootless = true},
     {.number = 160, .name = "BlindAreaParamV2List"},
     {.number = 200, .name = "MotionDetectionParamV3", .isDocument = true},
@@ -295,7 +295,8 @@ constexpr CommandRow commandRows[] = {
 
 // clang-format on
 
-constexpr CommandRow unknown{.number = 0, .name = ""};
+/// The application that asks for such a part judges the answer.
+constexpr CommandRow unknown{.number = 0, .name = "", .hasAnyNumber = true};
 
 const CommandRow& rowOf(std::span<const CommandRow> rows, int number) {
     const auto found = std::ranges::lower_bound(rows, number, {}, &CommandRow::number);

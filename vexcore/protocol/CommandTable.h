@@ -16,11 +16,11 @@ struct CommandRow {
     bool isRootless = false;  ///< in it, the record's fields have no element of their own
     bool hasZeroAtEnd = true;
     bool mayBeUnset = false;       ///< a device has none for a camera before somebody sets one
-    bool isMisnumbered = false;    ///< some devices name another part in its answer's head
     bool isEmptyWhenDone = false;  ///< a good result in place of the answer is an empty list
     std::uint8_t setVersion = 1;   ///< of the command that sets it
     std::uint16_t refusedAs = 0;   ///< another number by which devices refuse it
-    bool hasAnyLength = false;     ///< the head of its answer may tell another one
+    bool hasAnyNumber = false;     ///< some devices name another part in its answer's head,
+    bool hasAnyLength = false;     ///< or tell another length there
 };
 
 /// The parts of a device that command 401 reads and sets. A number that isn't listed gives an XML row without a name.

@@ -95,7 +95,7 @@ int Exchange::getPart(const ConfigureHead& head, std::string_view question, std:
     answered.subCommandId = head.subCommandId;  // an answer that doesn't say belongs to the question
     std::size_t taken = 0;
     if (const int result = answered.read(rest, taken)) return result;
-    const bool saysItself = row.isDocument || row.isMisnumbered;  // by its element's name
+    const bool saysItself = row.isDocument || row.hasAnyNumber;  // by its element's name
     if (answered.subCommandId != head.subCommandId && !saysItself) return Result::OtherCommand;
     body = rest.substr(taken);
     return 0;

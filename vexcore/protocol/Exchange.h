@@ -49,7 +49,12 @@ public:
     template <class Record>
     int getOne(int subCommand, const ConfigureParam& param, Record& out) {
         std::vector<Record> read;
-        if (const int result = get(subCommand, param, read)) return result;
+        const int result = get(subCommand, param, read);
+        return result == 0 ? takeOne(subCommand, param, std::move(read), out) : result;
+    }
+    /// The same of a list that was read otherwise.
+    template <class Record>
+    static int takeOne(int subCommand, const ConfigureParam& param, std::vector<Record>&& read, Record& out) {
         if (read.empty() && configureRow(subCommand).mayBeUnset) read.push_back(makeUnset<Record>(param));
         return takeOnly(std::move(read), out);
     }

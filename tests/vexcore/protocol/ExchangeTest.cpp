@@ -173,6 +173,9 @@ TEST(Exchange, SomeAnswersCountWhateverTheirHeadNames) {
     EXPECT_EQ(security.getCommunicationSecurityParam().getWebMode(), 2);
     device.tell(114, "<IPFilterParam/>");
     EXPECT_EQ(device.call.get(118, {}, security), -404);
+    std::string text;
+    device.tell(0, "<DeviceConfigure/>");
+    EXPECT_EQ(device.call.getText(999, {}, text), 0) << "only the application knows such documents";
 }
 
 TEST(Exchange, DocumentsMayHaveAnyRoot) {
