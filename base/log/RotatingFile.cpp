@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 #include <system_error>
+#include <utility>
 
 #include "platform/File.h"
 #include "platform/StdioFile.h"
@@ -15,15 +16,15 @@ namespace {
 std::string nextCopy(const RotatingFile& file) {
     std::string next = file.path + ".1";
     const auto now = std::filesystem::file_time_type::clock::now();
-    auto oldest = std::filesystem::file_time_type::max();
+    auto oldest = std::pair(true, std::filesystem::file_time_type::max());
     for (int i = 1; i <= file.fileCount; ++i) {
         std::string copy = file.path + "." + std::to_string(i);
         std::error_code missing;
-        auto time = std::filesystem::last_write_time(copy, missing);
+        const auto time = std::filesystem::last_write_time(copy, missing);
         if (missing) return copy;
-        if (time > now) time = std::filesystem::file_time_type::min();
-        if (time >= oldest) continue;
-        oldest = time;
+        const auto age = std::pair(time <= now, time);
+        if (age >= oldest) continue;
+        oldest = age;
         next = copy;
     }
     return next;

@@ -62,7 +62,7 @@ public:
     int accept(QNSocket& connection, int timeoutMs);
 
     /// Sends everything within the time-out (zero or less: no limit). The count is short when time ran out half-way:
-    /// whoever sends messages must then give the connection up.
+    /// whoever sends messages must then send the rest before any other, or give the connection up.
     int send(const void* data, int length, int timeoutMs);
     /// Sends what fits without waiting. Over TLS, bytes that found no room must be sent again before any others.
     int sendNonBlocking(const void* data, int length);

@@ -46,7 +46,7 @@ DecoderConsumer::Wish DecoderConsumer::hear() {
             gate_.close();
         }
     }
-    hasFailed_ = result != Result::NothingReceived;
+    if (result != Result::NothingReceived) fail();
     return last;
 }
 
