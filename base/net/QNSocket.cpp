@@ -232,8 +232,15 @@ int QNSocket::recvNow(Connection& connection, void* data, int size, bool& waitsT
 }
 
 int QNSocket::sendNonBlocking(const void* data, int length) {
-    bool waitsToWrite;
-    return sendNow(*current(), data, length, waitsToWrite);
+    const auto connection = current();
+    int sent = 0;
+    do {  // TLS takes no more than a record at a time
+        bool waitsToWrite;
+        const int count = sendNow(*connection, static_cast<const char*>(data) + sent, length - sent, waitsToWrite);
+        if (count < 0) return count == wouldBlock && sent > 0 ? sent : count;
+        sent += count;
+    } while (sent < length);
+    return sent;
 }
 
 int QNSocket::send(const void* data, int length, int timeoutMs) {

@@ -193,6 +193,18 @@ TEST(TlsTest, ASilentCallerEndsAnAcceptWithItsTimeOut) {
     EXPECT_LT(steady_clock::now() - begin, milliseconds(5000));
 }
 
+TEST(TlsTest, AMessageThatHasRoomIsSentAtOnce) {
+    TlsSettings settings;
+    Settings::instance().tlsCaFile = certificates().authority;
+    settings.apply();
+    const Peer device(Peer::tls(certificates().device, "cat > /dev/null"));
+    QNSocket socket(IPVersion::v4, SocketType::stream);
+    ASSERT_TRUE(socket.open() && socket.connect(device.address(), 20'000) && socket.sslConnect());
+    ASSERT_TRUE(socket.setSendBufferSize(1 << 20));
+    const std::string picture(60'000, 'x');
+    EXPECT_EQ(socket.sendNonBlocking(picture.data(), int(picture.size())), int(picture.size()));
+}
+
 TEST(TlsTest, AMessageThatFoundNoRoomIsNotSentInPlaceOfTheNext) {
     TlsSettings settings;
     Settings::instance().tlsCaFile = certificates().authority;
