@@ -21,11 +21,10 @@ bool isClean(const std::string& text) {
     return std::none_of(text.begin(), text.end(), [](unsigned char c) { return c < ' '; });
 }
 
-/// The command fails alike for a wrong password and for a server that is off or still starting.
 bool answers(const std::string& server) {
     constexpr int patience = 2'000;
     constexpr std::uint16_t port = 445;
-    const auto address = quenor::resolveHost(server, std::nullopt, patience);
+    const auto address = quenor::resolveHost(server, quenor::IPVersion::v4, patience);
     if (!address) return false;
     quenor::QNSocket socket(address->version(), quenor::SocketType::stream);
     return socket.open() && socket.connect({address->text(), port, address->version()}, patience);
@@ -90,6 +89,8 @@ Disk::State ShareDisk::check() {
     return state;
 }
 
+/// The command fails alike for a wrong password and for a server that is off or still starting. So whoever failed at a
+/// silent one comes back as soon as it answers, but only once: it may have been the password all the same.
 void ShareDisk::mount() {
     const std::unique_lock turn(mountMutex_, std::try_to_lock);
     if (!turn) return;
@@ -99,12 +100,15 @@ void ShareDisk::mount() {
         name = account_;
     }
     name.folder.resize(std::min(name.folder.find('/', 1), name.folder.size()));  // the whole share is mounted
-    if (isRefused(name)) return;
+    const bool isEarly = isRefused(name);
+    if (isEarly && !(wasSilent_ && answers(name.server))) return;
     const int result = runMount(name);
     if (result == 0) return;
     errors_.log(remote_, "the share can't be mounted",
                 "mount.cifs " + (result < 0 ? "didn't run" : "gave " + std::to_string(result)));
-    if (result > 0 && answers(name.server)) setRefused(name);
+    if (result < 0) return;
+    setRefused(name);
+    wasSilent_ = !isEarly && !answers(name.server);
 }
 
 }  // namespace vexcore

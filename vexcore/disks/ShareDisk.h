@@ -41,7 +41,8 @@ private:
     std::atomic<bool> isOutOfReach_{false};
     std::mutex mutex_;
     RemoteName account_;
-    std::mutex mountMutex_;  // one mounts at a time, and whoever comes meanwhile doesn't wait for him
+    std::mutex mountMutex_;   // one mounts at a time, and whoever comes meanwhile doesn't wait for him
+    bool wasSilent_ = false;  // the server, when mounting failed last
 };
 
 }  // namespace vexcore

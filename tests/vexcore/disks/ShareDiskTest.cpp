@@ -125,22 +125,20 @@ TEST(ShareDisk, TakesACorrectedPasswordAndDoesNotRepeatAWrongOne) {
     const std::string wrong = "me(wrong)@//127.0.0.1/videos/cameras", right = "me(right)@//127.0.0.1/videos/cameras";
     const auto disk = findDisk(DiskKind::Share, wrong);
     ASSERT_NE(disk, nullptr);
-    for (const char* attempts : {"x\n", "x\nx\n"}) {  // the server is still starting
-        EXPECT_EQ(disk->check(), Disk::Failed);
-        EXPECT_EQ(contentOf(top + "/attempts"), attempts);
-    }
-    std::filesystem::remove(top + "/attempts");
+    const auto attempts = [&] {
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_EQ(disk->check(), Disk::Failed);
+            EXPECT_EQ(findDisk(DiskKind::Share, wrong), disk);
+        }
+        return contentOf(top + "/attempts");
+    };
+    quenor::ClockShift clock;
+    EXPECT_EQ(attempts(), "x\n");  // the server is off
     quenor::QNSocket server(quenor::IPVersion::v4, quenor::SocketType::stream);
     ASSERT_TRUE(server.open() && server.bind({"127.0.0.1", 445, quenor::IPVersion::v4}) && server.listen(8));
-    quenor::ClockShift clock;
-    for (int i = 0; i < 3; ++i) {
-        EXPECT_EQ(disk->check(), Disk::Failed);
-        EXPECT_EQ(findDisk(DiskKind::Share, wrong), disk);
-    }
-    EXPECT_EQ(contentOf(top + "/attempts"), "x\n");
-    clock.advance(600'000'000);  // the server may have been off
-    EXPECT_EQ(disk->check(), Disk::Failed);
-    EXPECT_EQ(contentOf(top + "/attempts"), "x\nx\n");
+    EXPECT_EQ(attempts(), "x\nx\n");
+    clock.advance(600'000'000);  // the account may have been locked
+    EXPECT_EQ(attempts(), "x\nx\nx\n");
     EXPECT_EQ(findDisk(DiskKind::Share, right), disk);
     EXPECT_EQ(findRoot(DiskKind::Share, wrong), disk->root());  // only asks
     EXPECT_EQ(disk->check(), Disk::Usable);
