@@ -61,7 +61,7 @@ bool DiskFault::allows(const std::string& path, Access access) {
         --fault->waiting_;
         changed.notify_all();
     }
-    errno = fault->kind_ == Gone ? EIO : fault->kind_ == ReadOnly && access == Writes ? EROFS : 0;
+    errno = fault->kind_ == Gone ? EIO : fault->kind_ == ReadOnly && access != Reads ? EROFS : 0;
     return errno == 0;
 }
 

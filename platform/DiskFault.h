@@ -30,7 +30,12 @@ public:
 
     // What files and folders ask before they touch the disk. Without a fault it costs one look at a number.
 
-    enum Access { Reads, Writes };
+    enum Access {
+        Reads,
+        Writes,
+        BeginsSync,  // lets the disk begin with what was written
+        Syncs,       // waits until it has that
+    };
     /// False sets errno.
     static bool allows(const std::string& path, Access access);
     static bool allowsReading(const std::string& path, std::int64_t offset, std::size_t length);

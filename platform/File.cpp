@@ -140,14 +140,12 @@ bool File::write(const void* data, std::size_t length, std::int64_t offset) {
 }
 
 bool File::sync() {
-    return DiskFault::allows(path_, DiskFault::Writes) && uninterrupted([&] { return fdatasync(handle_); }) == 0;
+    return DiskFault::allows(path_, DiskFault::Syncs) && uninterrupted([&] { return fdatasync(handle_); }) == 0;
 }
 
-void File::beginSync(std::int64_t offset, std::size_t length) {
-    constexpr std::int64_t piece = 4 << 20;
-    const std::int64_t end = offset + static_cast<std::int64_t>(length);
-    const std::int64_t from = offset / piece * piece, to = end / piece * piece;
-    if (to > from) sync_file_range(handle_, from, to - from, SYNC_FILE_RANGE_WRITE);
+void File::beginSync(std::int64_t offset, std::int64_t length) {
+    if (DiskFault::allows(path_, DiskFault::BeginsSync))
+        sync_file_range(handle_, offset, length, SYNC_FILE_RANGE_WRITE);
 }
 
 std::int64_t File::length() const {

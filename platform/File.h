@@ -40,8 +40,8 @@ public:
     bool write(const void* data, std::size_t length, std::int64_t offset);
     /// Waits until everything that was written is on the disk.
     bool sync();
-    /// Lets the system begin with that now, as soon as what was just written completes another 4 MB.
-    void beginSync(std::int64_t offset, std::size_t length);
+    /// Lets the system begin with that part now, and waits for nothing. A failure shows at the next sync.
+    void beginSync(std::int64_t offset, std::int64_t length);
 
     std::int64_t length() const;
     /// Cuts the file or fills it up with zeros, which take no room yet.

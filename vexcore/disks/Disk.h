@@ -42,6 +42,8 @@ public:
     virtual bool waitWritable(int /*timeoutMs*/) { return true; }
     /// Returns when everything that was written is safe from a power cut.
     virtual bool sync() = 0;
+    /// Lets the disk begin with that part of it now, where the next sync would take too long otherwise.
+    virtual void beginSync(std::int64_t /*offset*/, std::int64_t /*length*/) {}
     virtual std::int64_t length() = 0;
 };
 

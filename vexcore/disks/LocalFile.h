@@ -64,12 +64,14 @@ public:
         return count;
     }
     bool write(const void* data, std::size_t length, std::int64_t offset) override {
-        const bool beginsEarly = disk_.hasFewFilesOpen();
-        return disk_.judge(file_->use([&](quenor::File& file) {
-            if (!file.write(data, length, offset)) return false;
-            if (beginsEarly) file.beginSync(offset, length);
+        return disk_.judge(file_->use([&](quenor::File& file) { return file.write(data, length, offset); }));
+    }
+    void beginSync(std::int64_t offset, std::int64_t length) override {
+        if (!disk_.hasFewFilesOpen()) return;
+        file_->use([&](quenor::File& file) {
+            file.beginSync(offset, length);
             return true;
-        }));
+        });
     }
     bool sync() override {
         return disk_.judge(file_->use([](quenor::File& file) { return file.sync(); }));

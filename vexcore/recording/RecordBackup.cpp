@@ -14,6 +14,7 @@ namespace vexcore {
 namespace {
 
 constexpr int MostAttempts = 3;  // as the whole disk may fail for a moment
+constexpr std::size_t ComparedAtOnce = 4 << 20;
 
 /// What may be a copy of another recording or of a part of it.
 struct Copy {
@@ -51,7 +52,7 @@ std::vector<Copy> findCopies(const std::shared_ptr<Disk>& disk, const TimelineFi
 /// With how many bytes of the original, from an offset on, the copy begins. -1 when it may not go on.
 std::int64_t countSame(DiskFile& copy, std::int64_t size, DiskFile& original, std::int64_t offset,
                        const std::function<bool()>& goesOn) {
-    std::vector<std::uint8_t> bytes(RecordBackup::UsualPiece), others(bytes.size());
+    std::vector<std::uint8_t> bytes(ComparedAtOnce), others(bytes.size());
     std::int64_t same = 0;
     while (same < size) {
         if (same > 0 && !goesOn()) return -1;
@@ -259,7 +260,7 @@ int RecordBackup::copyFrom(std::size_t first, const TimelineFile& file, DiskFile
         }
         if (result != 0) return result;
         unsafe += item.size;
-        if (unsafe < piece_) continue;
+        if (unsafe < (piece_ != 0 ? piece_ : writer->place().piece())) continue;
         if (!writer->makeSafe()) return Result::RecordWriteFailed;
         unsafe = 0;
         if (!goesOn()) return Result::RecordNotReady;

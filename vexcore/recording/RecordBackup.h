@@ -14,9 +14,8 @@ namespace vexcore {
 /// as a whole leaves the backup disk. One thread uses it at a time.
 class RecordBackup {
 public:
-    static constexpr std::int64_t UsualPiece = 4 << 20;
-    /// So many bytes are copied at once, or one second of the recording if that has more.
-    RecordBackup(RecordDirectories& directories, RecordSource source, std::int64_t piece = UsualPiece)
+    /// So many bytes are copied at once, or one second of the recording if that has more; 0: a usual piece of its file.
+    RecordBackup(RecordDirectories& directories, RecordSource source, std::int64_t piece = 0)
         : directories_(directories), source_(std::move(source)), piece_(piece) {}
 
     /// Copies the earliest file, going on where an attempt was cut short. It asks `goesOn` after each piece, when that

@@ -50,8 +50,8 @@ std::shared_ptr<RecordedCamera> RecordedCameras::findOrAdd(const RecordInfo& inf
     for (const auto& camera : cameras_) {
         if (isSameCamera(camera->info(), info)) return camera;
     }
-    return cameras_.emplace_back(
-        std::make_shared<RecordedCamera>(info, directories, threads_, listeners, frameQueueMemorySize(mostCameras)));
+    const std::size_t memory = queueMemory != 0 ? queueMemory : frameQueueMemorySize(mostCameras);
+    return cameras_.emplace_back(std::make_shared<RecordedCamera>(info, directories, threads_, listeners, memory));
 }
 
 void RecordedCameras::remove(const std::shared_ptr<RecordedCamera>& camera) {

@@ -37,6 +37,7 @@ struct RecordedCameras {
     int stateOf(const RecordedCamera& camera);
 
     std::atomic<int> mostCameras{32};
+    std::size_t queueMemory = 0;         // for a camera's frames; 0: what so many cameras have
     std::atomic<int> speedThreshold{0};  // bytes a second, of all together; 0 is none
 
     RecordDirectories directories;

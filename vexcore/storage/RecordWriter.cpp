@@ -39,6 +39,7 @@ int RecordWriter::open() {
     earliest_ = place_.head.beginTime;
     length_ = place_.hasIndex ? 0 : file_->length();
     const int result = place_.hasIndex ? openIndex() : 0;
+    begun_ = length_;
     if (result != 0) file_ = nullptr;
     return result;
 }
@@ -73,6 +74,7 @@ int RecordWriter::write(Bytes packets, const RecordStretch& stretch) {
     if (!file_->write(packets.data(), packets.size(), length_)) return Result::RecordWriteFailed;
     if (!tell(stretch)) return canOpenFiles() ? Result::RecordIndexWriteFailed : Result::RecordIndexOpenFailed;
     length_ += size;
+    beginFlush();
     if (stretch.isVideo) earliest_ = std::max(earliest_, stretch.time - Jitter);
     const bool isSafeAtOnce = isSafeAtOnce_;
     if (!isSafeAtOnce && quenor::Clock::steady() < nextFlush_) return 0;
@@ -93,6 +95,13 @@ bool RecordWriter::flush() {
     const bool isSafe = file_->sync();
     if (!isSafe) copied_.clear();  // asked again, a disk would say that all is well
     return isSafe && (!index_ || (tellOfCopied() && index_->closeBlock()));
+}
+
+/// Linux would leave most of a minute for its end, and a stick needs longer for that than cameras can wait.
+void RecordWriter::beginFlush() {
+    if (length_ - begun_ < place_.piece()) return;
+    file_->beginSync(begun_, length_ - begun_);
+    begun_ = length_;
 }
 
 /// An index of copies tells only of what is safe.

@@ -27,6 +27,8 @@ struct RecordPlace {
     std::int64_t room = 0;      // how much it had then, in bytes
 
     std::string path() const { return day.file(head.fileName); }
+    /// How much a slow disk should be given at once, as others wait for it, too: 4 MB of a usual file.
+    std::int64_t piece() const { return sizeLimit / 32; }
     OldRecord record() const { return {day, index, head.fileName, head.beginTime}; }
 };
 
@@ -57,6 +59,7 @@ private:
     int openIndex();
     bool tell(const RecordStretch& stretch);
     bool flush();
+    void beginFlush();
     bool tellOfCopied();
     void markDay();
     bool canOpenFiles() const;
@@ -67,6 +70,7 @@ private:
     std::optional<IndexWriter> index_;
     std::vector<RecordStretch> copied_;  // of which the index doesn't tell yet
     std::int64_t length_ = 0;
+    std::int64_t begun_ = 0;     // up to there, the disk has begun to take what was written
     std::int64_t earliest_ = 0;  // a picture that is older needs another file
     std::int64_t nextFlush_ = 0;
     std::unique_ptr<DiskFile> dayMark_;  // of a day with something locked
