@@ -56,8 +56,11 @@ void sendPicture(Camera& camera, vexcore::RecordedCamera& recorded) {
     frame.setSequenceId(number + 1);
     frame.setTimeStamp(picture.time);
     frame.setData(bytes.data(), static_cast<int>(bytes.size()));
-    recorded.push(frame);
+    const int result = recorded.push(frame);
     if (machine->steady - begin > Second / 10) fail("a camera has to wait until its picture is taken");
+    if (result == vexcore::TSFrameQueue::Taken) return;
+    if (picture.isDue) fail(std::string("a picture of ") + camera.device + " is refused, as others wait for the disk");
+    picture.isLost = camera.needsKey = true;
 }
 
 void skipPictures(Camera& camera) {

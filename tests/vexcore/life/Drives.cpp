@@ -10,6 +10,7 @@
 #include "platform/DiskFault.h"
 #include "platform/File.h"
 #include "tests/vexcore/life/Threads.h"
+#include "vexcore/archive/RecordNames.h"
 
 namespace life {
 
@@ -32,8 +33,7 @@ Drive* findDrive(const std::string& path) {
     return nullptr;
 }
 
-bool touch(const std::string& path, bool writes) {
-    const Drive* drive = findDrive(path);
+bool touch(const Drive* drive, const std::string& path, bool writes) {
     if (drive == nullptr) return true;
     if (writes && path.ends_with(".bakindex")) drives->lastArrival = machine->steady;
     while (drive->trouble == Drive::Hangs) sleep(Second / 10);
@@ -45,6 +45,21 @@ bool touch(const std::string& path, bool writes) {
     const bool isRefused = drive->trouble == Drive::Gone || (drive->trouble == Drive::ReadOnly && writes);
     if (isRefused) errno = drive->trouble == Drive::Gone ? EIO : EROFS;
     return !isRefused;
+}
+
+using Access = quenor::DiskFault::Access;
+
+/// Of recordings it counts how large they are: next to them, all else is small on a real disk.
+bool touch(const std::string& path, Access access, std::int64_t length) {
+    if (!isSimulated() || drives == nullptr) return true;
+    Drive* drive = findDrive(path);
+    if (!touch(drive, path, access != Access::Reads)) return false;
+    if (drive == nullptr || !vexcore::isRecordFile(std::filesystem::path(path).filename())) return true;
+    Throughput& throughput = drive->throughput;
+    if (access == Access::BeginsSync) throughput.beginSync(path);
+    if (access == Access::Syncs) throughput.sync(path);
+    if (length > 0) access == Access::Reads ? throughput.read(path, length) : throughput.write(path, length);
+    return true;
 }
 
 }  // namespace
@@ -75,7 +90,9 @@ void removeDrives() {
 void beginTrouble(Drive& drive, Drive::Trouble trouble, std::int64_t delay) {
     drive.trouble = trouble;
     drive.delay = delay;
-    if (trouble == Drive::TakenOut) move(drive.root, shelfOf(drive));
+    if (trouble != Drive::TakenOut) return;
+    move(drive.root, shelfOf(drive));
+    drive.throughput.forgetMemory();
 }
 
 void endTrouble(Drive& drive) {
@@ -101,16 +118,19 @@ void Drive::makeRoom() {
 
 namespace quenor {
 
-bool DiskFault::allows(const std::string& path, Access access) {
-    return !life::isSimulated() || life::drives == nullptr || life::touch(path, access == Writes);
-}
+bool DiskFault::allows(const std::string& path, Access access) { return life::touch(path, access, 0); }
 
-bool DiskFault::allowsReading(const std::string& path, std::int64_t, std::size_t) { return allows(path, Reads); }
+bool DiskFault::allowsReading(const std::string& path, std::int64_t, std::size_t length) {
+    return life::touch(path, Reads, static_cast<std::int64_t>(length));
+}
 
 bool DiskFault::reserves(const std::string&) { return true; }
 
-std::size_t DiskFault::fitting(const File& file, std::int64_t, std::size_t length) {
-    return allows(file.path(), Writes) ? length : 0;
+std::size_t DiskFault::fitting(const File& file, std::int64_t offset, std::size_t length) {
+    // Recordings have their room before they begin. To get that takes no time.
+    std::error_code error;
+    const auto present = static_cast<std::int64_t>(std::filesystem::file_size(file.path(), error));
+    return life::touch(file.path(), Writes, offset < present ? static_cast<std::int64_t>(length) : 0) ? length : 0;
 }
 
 }  // namespace quenor

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "tests/vexcore/life/Machine.h"
+#include "tests/vexcore/life/Throughput.h"
 
 namespace life {
 
@@ -28,6 +29,7 @@ struct Drive {
     std::int64_t changed = 0;  // its trouble, or its settings
     std::int64_t nextChange = 0;
     bool isFull = false;  // of what others have put there
+    Throughput throughput;
 
     std::string path(const std::string& name) const { return std::string(root) + "/" + name; }
     /// Others fill it, or take their files away again.

@@ -49,6 +49,11 @@ struct Camera {
     vexcore::RecordInfo info() const { return {device, Address, number}; }
     /// How far its key pictures are apart, rounded up.
     std::int64_t groupSeconds() const { return (keyInterval * interval + Second - 1) / Second; }
+    /// How many bytes it adds to its recording in a second, roughly.
+    std::int64_t speed() const {
+        constexpr int packets = 300;  // what they cost each picture
+        return (pictureSize * (keyInterval + 3) / keyInterval + packets) * Second / interval;
+    }
     /// Whether a reason to record it holds beyond doubt.
     bool isRecorded() const { return !isByAlarm || machine->steady < alarmUntil - 2 * Second; }
     /// The first one sent then or later.
@@ -63,6 +68,7 @@ struct Ledger {
     static constexpr std::int64_t LongestSlow = 21 * Minute;
 
     std::int64_t fileSize = 0;
+    std::int64_t queueMemory = 0;              // that a camera's pictures may take while they wait for a disk
     bool mustEnd[Machine::MostPrograms] = {};  // the recorder with that number
     int settings = 0;                          // how often somebody has changed them
     int cameraCount = 0;

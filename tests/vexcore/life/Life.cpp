@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <ctime>
 #include <filesystem>
+#include <numeric>
 #include <utility>
 
 #include "base/Settings.h"
@@ -38,10 +39,30 @@ void choose(Camera& camera, int number) {
          std::to_string(camera.interval / 1000) + " ms");
 }
 
-void build(const std::string& folder) {
-    ledger = makeShared<Ledger>();
-    drives = makeShared<Drives>();
-    ledger->fileSize = randomBetween(2, 5) * 65'536;
+std::int64_t speedOfAll() {
+    return std::accumulate(ledger->begin(), ledger->end(), std::int64_t{0},
+                           [](std::int64_t sum, const Camera& camera) { return sum + camera.speed(); });
+}
+
+void chooseCameras() {
+    ledger->cameraCount = static_cast<int>(randomBetween(2, 4));
+    ledger->recorderCount = isChance(40) ? 2 : 1;
+    for (int i = 0; i < ledger->cameraCount; ++i) {
+        choose(ledger->cameras[i], i);
+        ledger->cameras[i].recorder = 1 + i % ledger->recorderCount;
+    }
+}
+
+/// In some lives disks take no more than they have to, which is enough if nobody wants much of it at once. Cameras send
+/// little here, and their files and the memory in which pictures wait are as small as that.
+void chooseFileSize() {
+    const bool hasSlowDisks = isChance(50);
+    const std::int64_t minutes = speedOfAll() / ledger->cameraCount * randomBetween(100, 200);
+    ledger->fileSize = hasSlowDisks ? std::min<std::int64_t>(minutes, 1 << 20) : randomBetween(2, 5) * 65'536;
+    ledger->queueMemory = hasSlowDisks ? ledger->fileSize * 3 / 128 : 0;
+}
+
+void chooseDrives(const std::string& folder) {
     const bool hasBackup = isChance(50);
     const int count = hasBackup && isChance(70) ? 1 : static_cast<int>(randomBetween(1, 3));
     for (int i = 0; i < count + hasBackup; ++i) {
@@ -51,15 +72,19 @@ void build(const std::string& folder) {
         drive.files = files;
         drive.isForBackups = i == count;
         drive.pace = randomBetween(0, 50) * 1000;
+        if (ledger->queueMemory != 0) drive.throughput.speed = speedOfAll() * randomBetween(20, 50) / 10;
         note(std::string(drive.root) + ": " + std::to_string(files) + " files of " + std::to_string(ledger->fileSize) +
-             (drive.isForBackups ? ", for backups" : ""));
+             (drive.isForBackups ? ", for backups" : "") + ", takes " + std::to_string(drive.throughput.speed) +
+             " bytes a second");
     }
-    ledger->cameraCount = static_cast<int>(randomBetween(2, 4));
-    ledger->recorderCount = isChance(40) ? 2 : 1;
-    for (int i = 0; i < ledger->cameraCount; ++i) {
-        choose(ledger->cameras[i], i);
-        ledger->cameras[i].recorder = 1 + i % ledger->recorderCount;
-    }
+}
+
+void build(const std::string& folder) {
+    ledger = makeShared<Ledger>();
+    drives = makeShared<Drives>();
+    chooseCameras();
+    chooseFileSize();
+    chooseDrives(folder);
 }
 
 /// What happens to the recorder from outside.
@@ -70,6 +95,7 @@ public:
         for (Drive& drive : *drives) {
             if (machine->steady >= drive.nextChange) change(drive);
             if (drive.trouble != Drive::None) ledger->lastTrouble = machine->steady;
+            if (drive.trouble == Drive::Slow && ledger->queueMemory != 0) ledger->excuse(BetweenLooks, Minute);
         }
         if (machine->steady >= nextClock_) changeClock();
         for (Camera& camera : *ledger) {

@@ -2,6 +2,8 @@
 // again, another one records beside it, and somebody searches, plays and locks. What has to hold of all that, Audit.h
 // tells. The whole machine is simulated (Machine.h), so hours pass in seconds, and a life that fails does so again.
 //
+// In half of the lives, disks take a few times what the cameras send and no more. No picture may be lost for that.
+//
 // Nobody expects anything of the seconds around a disk's trouble and of a night in which clocks change. Servers,
 // shares, sound, other picture sizes, power cuts and clocks that are more than a day off don't occur yet.
 //

@@ -27,6 +27,7 @@ AlarmEvent alarmOf(const Camera& camera) {
 }  // namespace
 
 Recorder::Recorder() {
+    queueMemory = ledger->queueMemory;
     clock.start();
     listeners.start();
 }

@@ -1,0 +1,71 @@
+#include "tests/vexcore/life/Throughput.h"
+
+#include <algorithm>
+#include <functional>
+
+namespace life {
+namespace {
+
+constexpr std::int64_t LongestInMemory = 30 * Second;
+constexpr std::int64_t Unknown = 1 << 20;  // more than any file has here
+
+}  // namespace
+
+Throughput::File& Throughput::find(const std::string& path, std::int64_t unread) {
+    const std::size_t name = std::hash<std::string>{}(path);
+    const auto known =
+        std::find_if(std::begin(files_), std::end(files_), [&](File& file) { return file.name == name; });
+    if (known != std::end(files_)) return *known;
+    File& file = files_[next_++ % std::size(files_)];
+    hand(file, machine->steady);
+    return file = {name, 0, 0, unread};
+}
+
+void Throughput::hand(File& file, std::int64_t when) {
+    busyUntil_ = std::max(busyUntil_, when) + file.unwritten * Second / speed;
+    file.unwritten = 0;
+}
+
+void Throughput::handOld() {
+    for (File& file : files_) {
+        const std::int64_t due = file.since + LongestInMemory;
+        if (file.unwritten > 0 && machine->steady >= due) hand(file, due);
+    }
+}
+
+void Throughput::write(const std::string& path, std::int64_t bytes) {
+    if (speed == 0) return;
+    handOld();
+    File& file = find(path, 0);
+    if (file.unwritten == 0) file.since = machine->steady;
+    file.unwritten += bytes;
+}
+
+void Throughput::beginSync(const std::string& path) {
+    if (speed != 0) hand(find(path, 0), machine->steady);
+}
+
+void Throughput::sync(const std::string& path) {
+    if (speed == 0) return;
+    handOld();
+    hand(find(path, 0), machine->steady);
+    if (busyUntil_ > machine->steady) sleep(busyUntil_ - machine->steady);
+}
+
+void Throughput::read(const std::string& path, std::int64_t bytes) {
+    if (speed == 0) return;
+    std::int64_t missing = std::min(bytes, find(path, Unknown).unread);
+    find(path, Unknown).unread -= missing;
+    for (; missing > 0; missing -= speed / 10) {
+        handOld();
+        const bool isBusy = busyUntil_ > machine->steady;  // with writing, and takes turns then
+        if (isBusy) busyUntil_ += Second / 10;
+        sleep(isBusy ? Second / 5 : Second / 10);
+    }
+}
+
+void Throughput::forgetMemory() {
+    for (File& file : files_) file = {};
+}
+
+}  // namespace life
