@@ -24,10 +24,10 @@ std::int64_t secondOf(const Camera& camera, const Played& played) {
 }
 
 /// The numbers of those that should have been played.
-std::vector<int> findMissing(const Camera& camera, const std::vector<Played>& all) {
+std::vector<int> findMissing(const Camera& camera, const std::vector<Played>& all, std::int64_t now) {
     std::vector<int> missing;
     auto next = all.begin();
-    for (int i = 0; i < camera.count && camera.pictures[i].sent < machine->steady - Settling; ++i) {
+    for (int i = 0; i < camera.count && camera.pictures[i].sent < now - Settling; ++i) {
         if (next != all.end() && next->number == i) {
             ++next;
         } else if (camera.pictures[i].isDue) {
@@ -60,7 +60,9 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
 /// Something doesn't come that was played a moment ago: unless it had to make room since, that is wrong.
 void judgeMissing(const Camera& camera, int number, const std::string& what) {
     int result = 0;
+    const std::int64_t begin = machine->steady;
     const std::vector<Played> all = play(camera, 0, 0, result);
+    if (drives->haveChanged(begin)) return;
     if (std::any_of(all.begin(), all.end(), [&](const Played& played) { return played.number == number; })) fail(what);
 }
 
@@ -79,7 +81,9 @@ std::string textOf(const std::vector<Played>& all) {
 
 std::vector<Played> auditAll(Camera& camera) {
     int result = 0;
+    const std::int64_t begin = machine->steady;  // slow disks may take minutes
     std::vector<Played> all = play(camera, 0, 0, result);
+    if (drives->haveChanged(begin)) return {};
     note(std::string("plays ") + camera.device + ":" + textOf(all) + " of " + std::to_string(camera.count));
     for (std::size_t i = 0; i < all.size(); ++i) {
         const Picture& picture = camera.pictures[all[i].number];
@@ -95,7 +99,7 @@ std::vector<Played> auditAll(Camera& camera) {
         if (all[i].number != last + 1 && !picture.isKey && !mayLackKey)
             fail(what + " is played without its key picture");
     }
-    const std::vector<int> missing = findMissing(camera, all);
+    const std::vector<int> missing = findMissing(camera, all, begin);
     if (camera.forgetAt == 0) explainMissing(camera, missing);
     if (machine->steady < camera.forgetAt) return all;
     camera.forgetAt = 0;
@@ -132,7 +136,9 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
 
 void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_t begin, std::int64_t end) {
     int result = 0;
+    const std::int64_t now = machine->steady;
     const std::vector<Played> part = play(camera, begin, end, result);
+    if (drives->haveChanged(now)) return;
     const auto timeOf = [&](const Played& played) { return secondOf(camera, played); };
     const auto next = std::find_if(all.begin(), all.end(), [&](const Played& each) { return timeOf(each) > begin; });
     if (next == all.end()) return;

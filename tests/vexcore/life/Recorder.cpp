@@ -38,6 +38,8 @@ Recorder::~Recorder() {
     directories.setDirectories({});
     backup.stop();
     clock.stop();
+    directories.stop();
+    listeners.stop();
 }
 
 void Recorder::nameDrives() {

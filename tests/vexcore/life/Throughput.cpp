@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <functional>
 
+#include "tests/vexcore/life/Ledger.h"
+
 namespace life {
 namespace {
 
@@ -49,7 +51,9 @@ void Throughput::sync(const std::string& path) {
     if (speed == 0) return;
     handOld();
     hand(find(path, 0), machine->steady);
-    if (busyUntil_ > machine->steady) sleep(busyUntil_ - machine->steady);
+    const std::int64_t wait = busyUntil_ - machine->steady;
+    if (wait > 2 * Second) note(path + " waits " + std::to_string(wait / Second) + " s for its disk");
+    if (wait > 0) sleep(wait);
 }
 
 void Throughput::read(const std::string& path, std::int64_t bytes) {
