@@ -174,6 +174,7 @@ std::optional<std::int64_t> PlainDirectory::measureDay(const RecordDay& day) {
 
 int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place) {
     if (!isPrepared_) return Result::RecordNotReady;
+    if (!hasRoom()) return Result::RecordNoFreeFile;  // no file goes on here, so that each needs some
     const std::string folder = sourceFolderName(request.source);
     if (folder.empty()) return Result::InvalidDevice;
     place = RecordPlace();
@@ -184,6 +185,13 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     place.hasIndex = false;
     place.isSafeAtOnce = hasShownLimit_;
     return nameFile(place, recordFileName(folder, request.time)) ? 0 : Result::RecordNameFailed;
+}
+
+/// That of its newest file, as nothing tells more.
+std::int64_t PlainDirectory::lastTime(const RecordRequest& request) {
+    std::vector<OldRecord> files;
+    listFiles(*disk_, {disk_->root(), sourceFolderName(request.source), dayName(request.time)}, files);
+    return files.empty() ? 0 : files.back().beginTime;
 }
 
 bool PlainDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {

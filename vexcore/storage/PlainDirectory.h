@@ -22,6 +22,7 @@ public:
     std::int64_t freeSpace() const override;
 
     int createFile(const RecordRequest& request, RecordPlace& place) override;
+    std::int64_t lastTime(const RecordRequest& request) override;
     void countWritten(std::int64_t bytes, std::int64_t duration) override;
     bool recount() override;
     bool isFullFor(const RecordPlace& place) override;

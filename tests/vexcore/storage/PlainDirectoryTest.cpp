@@ -98,6 +98,18 @@ TEST_F(PlainDirectoryTest, RecordsPlainFilesAndMakesRoom) {
     EXPECT_TRUE(files().back().ends_with(".ts1"));
 }
 
+/// Otherwise an older file on another disk goes on, and is played before what the server has.
+TEST_F(PlainDirectoryTest, TellsWhenItsNewestRecordingBegan) {
+    const auto recorder = start({Gate});
+    const auto directory = recorder->directories.directories()[0];
+    EXPECT_EQ(directory->lastTime({Gate, Noon}), 0);
+    ASSERT_EQ(recorder->record(25), 0);
+    recorder->storage.close();
+    const std::int64_t last = directory->lastTime({Gate, Noon + 25});
+    EXPECT_TRUE(files().back().ends_with(recordFileName("gate_10.0.0.5_3", last))) << last;
+    EXPECT_GT(last, Noon);
+}
+
 TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;
