@@ -1,6 +1,8 @@
 #include "tests/vexcore/life/Audit.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <set>
 #include <string>
 
 #include "tests/vexcore/life/Drives.h"
@@ -24,15 +26,10 @@ std::int64_t secondOf(const Camera& camera, const Played& played) {
 }
 
 /// The numbers of those that should have been played.
-std::vector<int> findMissing(const Camera& camera, const std::vector<Played>& all, std::int64_t now) {
+std::vector<int> findMissing(const Camera& camera, const std::set<int>& played, std::int64_t now) {
     std::vector<int> missing;
-    auto next = all.begin();
     for (int i = 0; i < camera.count && camera.pictures[i].sent < now - Settling; ++i) {
-        if (next != all.end() && next->number == i) {
-            ++next;
-        } else if (camera.pictures[i].isDue) {
-            missing.push_back(i);
-        }
+        if (camera.pictures[i].isDue && !played.contains(i)) missing.push_back(i);
     }
     return missing;
 }
@@ -42,19 +39,25 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
     for (const int number : missing) {
         const Picture& picture = camera.pictures[number];
         if (picture.isLocked) fail(describe(camera, number) + " was locked and is missing");
-        const std::int64_t age = machine->steady + machine->wallAhead - picture.sent - machine->rightAhead;
+        const std::int64_t age = ledger->latest - (picture.otherTime == 0 ? picture.time : 0);
         if (!camera.isCycle && camera.keepDays > 0 && age > camera.keepDays * 24 * Hour) continue;
         if (!camera.isCycle) fail(describe(camera, number) + " is missing, though its camera's recordings are kept");
         if (picture.sent > ledger->lastFull)
             fail(describe(camera, number) + " is missing, though there was room all the time");
     }
     const std::int64_t vague = std::max(ledger->lastTrouble + Ledger::LongestSlow, ledger->lastDisorder);
-    if (missing.empty() || camera.pictures[missing.back()].sent <= vague) return;
-    const int older = countOlderFiles(camera, missing.back());
+    int latest = -1;
+    for (const int number : missing) {
+        const Picture& picture = camera.pictures[number];
+        if (picture.sent <= vague || picture.otherTime != 0) continue;
+        if (latest < 0 || picture.time > camera.pictures[latest].time) latest = number;
+    }
+    if (latest < 0) return;
+    const int older = countOlderFiles(camera, latest);
     constexpr int InUse = 6;  // as they were played when it was their turn to go, or hold the rest of what was locked
     const auto disks = std::count_if(drives->begin(), drives->end(), [](const Drive& d) { return !d.isForBackups; });
     if (older > InUse * disks)  // which take turns, whichever has the earliest
-        fail(describe(camera, missing.back()) + " is missing, and " + std::to_string(older) + " older files are there");
+        fail(describe(camera, latest) + " is missing, and " + std::to_string(older) + " older files are there");
 }
 
 /// Something doesn't come that was played a moment ago: unless it had to make room since, that is wrong.
@@ -67,7 +70,7 @@ void judgeMissing(const Camera& camera, int number, const std::string& what) {
 }
 
 /// The numbers that were played, as in "0-17 21-40".
-std::string textOf(const std::vector<Played>& all) {
+std::string numbersOf(const std::vector<Played>& all) {
     std::string text;
     for (std::size_t i = 0; i < all.size(); ++i) {
         const int number = all[i].number;
@@ -77,6 +80,37 @@ std::string textOf(const std::vector<Played>& all) {
     return text;
 }
 
+/// What a recording tells is its time, if that is one by which it had to be filed. Other pictures follow their key.
+void learnTimes(Camera& camera, const std::vector<Played>& all) {
+    constexpr std::int64_t MostDrift = 7 * Second;  // of pictures that follow the recorder's clock
+    const Picture* key = nullptr;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        Picture& picture = camera.pictures[all[i].number];
+        if (i > 0 && all[i].number != all[i - 1].number + 1) key = nullptr;
+        if (!all[i].isKey && key == nullptr) continue;
+        const std::int64_t time = all[i].isKey ? all[i].time : key->time + picture.sent - key->sent;
+        const bool isRight = time == picture.time || time == picture.otherTime ||
+                             (picture.isRough && std::abs(time - picture.time) < MostDrift);
+        if (all[i].isKey && !isRight) fail(describe(camera, all[i].number) + " is played as of " + textOf(time));
+        if (all[i].isKey) key = &picture;
+        picture.time = time;
+        picture.otherTime = 0;
+        picture.isRough = false;
+    }
+}
+
+/// Playing follows the time, and on each disk the order of a day's recordings.
+void auditOrder(const Camera& camera, const std::vector<Played>& all) {
+    const Played* run = nullptr;  // with its first picture
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        if (i > 0 && all[i].number == all[i - 1].number + 1) continue;
+        const std::int64_t back = run == nullptr ? 0 : secondOf(camera, *run) - secondOf(camera, all[i]);
+        if (back > 0 && all[i].number < all[i - 1].number)
+            fail(describe(camera, all[i].number) + " is played after " + describe(camera, all[i - 1].number));
+        run = &all[i];
+    }
+}
+
 }  // namespace
 
 std::vector<Played> auditAll(Camera& camera) {
@@ -84,22 +118,23 @@ std::vector<Played> auditAll(Camera& camera) {
     const std::int64_t begin = machine->steady;  // slow disks may take minutes
     std::vector<Played> all = play(camera, 0, 0, result);
     if (drives->haveChanged(begin)) return {};
-    note(std::string("plays ") + camera.device + ":" + textOf(all) + " of " + std::to_string(camera.count));
+    note(std::string("plays ") + camera.device + ":" + numbersOf(all) + " of " + std::to_string(camera.count));
+    learnTimes(camera, all);
+    auditOrder(camera, all);
+    std::set<int> numbers;
     for (std::size_t i = 0; i < all.size(); ++i) {
         const Picture& picture = camera.pictures[all[i].number];
         const std::string what = describe(camera, all[i].number);
         if (all[i].isKey != picture.isKey) fail(what + " has changed its kind");
-        if (picture.isKey && all[i].time != picture.time) fail(what + " is played as of " + textOf(all[i].time));
+        if (!numbers.insert(all[i].number).second) fail(what + " is played twice");
         const int last = i == 0 ? -1 : all[i - 1].number;
-        if (all[i].number == last) fail(what + " is played twice");
-        if (all[i].number < last) fail(what + " is played after " + describe(camera, last));
         // It was lost on its way, or lay in the file before, which may have gone.
         const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull ||
                                 (all[i].number > 0 && !camera.pictures[all[i].number - 1].isDue);
         if (all[i].number != last + 1 && !picture.isKey && !mayLackKey)
             fail(what + " is played without its key picture");
     }
-    const std::vector<int> missing = findMissing(camera, all, begin);
+    const std::vector<int> missing = findMissing(camera, numbers, begin);
     if (camera.forgetAt == 0) explainMissing(camera, missing);
     if (machine->steady < camera.forgetAt) return all;
     camera.forgetAt = 0;
@@ -124,12 +159,15 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
             return judgeMissing(camera, played.number,
                                 describe(camera, played.number) + " is played, and no search finds it");
     }
+    const auto last = std::max_element(all.begin(), all.end(), [&](const Played& a, const Played& b) {
+        return secondOf(camera, a) < secondOf(camera, b);
+    });
     for (const Found& stretch : found) {
         const bool isPlayed = std::any_of(all.begin(), all.end(), [&](const Played& played) {
             const std::int64_t time = secondOf(camera, played);
             return time >= stretch.begin - 1 && time <= stretch.end + 1 + group;
         });
-        if (!isPlayed && stretch.end - stretch.begin > group + 1 && stretch.begin < secondOf(camera, all.back()))
+        if (!isPlayed && stretch.end - stretch.begin > group + 1 && stretch.begin < secondOf(camera, *last))
             fail("a search finds something at " + textOf(stretch.begin * Second) + " that isn't played");
     }
 }
@@ -140,6 +178,11 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     const std::vector<Played> part = play(camera, begin, end, result);
     if (drives->haveChanged(now)) return;
     const auto timeOf = [&](const Played& played) { return secondOf(camera, played); };
+    const auto goesBack = [&](const Played& a, const Played& b) { return timeOf(b) < timeOf(a); };
+    if (std::adjacent_find(all.begin(), all.end(), goesBack) != all.end()) return;  // as clocks did
+    const auto goesOn = [&](const Played& a, const Played& b) {
+        return b.number == a.number + 1 && timeOf(b) <= timeOf(a) + SmallestGap;
+    };
     const auto next = std::find_if(all.begin(), all.end(), [&](const Played& each) { return timeOf(each) > begin; });
     if (next == all.end()) return;
     const std::string asked = " when " + std::string(camera.device) + " is played from " + textOf(begin * Second) +
@@ -148,7 +191,7 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     if (gap > SmallestGap - 2 && gap < SmallestGap + 3) return;  // rounded times
     constexpr std::int64_t unsure = 1;  // how long the last picture of a file lasts, nobody knows
     for (auto each = next; gap <= SmallestGap && timeOf(*std::prev(each)) <= begin + unsure; ++each) {
-        if (each == all.end() || each->number != std::prev(each)->number + 1) return;
+        if (each == all.end() || !goesOn(*std::prev(each), *each)) return;
     }
     // The last key picture before the begin, unless there is a gap between.
     const auto isKey = [](const Played& each) { return each.isKey; };
@@ -158,7 +201,7 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
         first = next;
         while (!(--first)->isKey) {
             // Its key picture has gone.
-            if (first == all.begin() || first->number != std::prev(first)->number + 1) return;
+            if (first == all.begin() || !goesOn(*std::prev(first), *first)) return;
         }
     }
     // What begins behind a gap has to begin before the end.

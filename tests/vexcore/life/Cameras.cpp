@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <string_view>
 
+#include "tests/vexcore/life/Clocks.h"
 #include "vexcore/AVData.h"
 #include "vexcore/EncoderType.h"
 
@@ -14,20 +14,11 @@ using vexcore::AVData;
 
 namespace {
 
-/// What the camera's clock shows, which is always right.
-std::int64_t cameraTime(std::int64_t steady) {
-    const std::int64_t time = steady + machine->rightAhead;
-    const std::time_t seconds = time / Second;
-    std::tm fields;
-    localtime_r(&seconds, &fields);
-    return time + fields.tm_gmtoff * Second;
-}
-
 Picture& addPicture(Camera& camera) {
     Picture& picture = camera.pictures[camera.count];
     if (camera.count >= Camera::MostPictures) fail("the life is too long for its ledger");
-    picture.time = cameraTime(camera.nextPicture);
     picture.sent = camera.nextPicture;
+    fileByClocks(camera, picture);
     picture.isKey = camera.count % camera.keyInterval == 0;
     ++camera.count;
     camera.nextPicture += camera.interval;
@@ -54,7 +45,7 @@ void sendPicture(Camera& camera, vexcore::RecordedCamera& recorded) {
     frame.setImageWidth(640);
     frame.setImageHeight(480);
     frame.setSequenceId(number + 1);
-    frame.setTimeStamp(picture.time);
+    frame.setTimeStamp(picture.shown);
     frame.setData(bytes.data(), static_cast<int>(bytes.size()));
     const int result = recorded.push(frame);
     if (machine->steady - begin > Second / 10) fail("a camera has to wait until its picture is taken");

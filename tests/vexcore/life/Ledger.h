@@ -11,8 +11,11 @@
 namespace life {
 
 struct Picture {
-    std::int64_t time;  // that the camera tells
-    std::int64_t sent;  // on the steady clock
+    std::int64_t shown;      // by the camera's clock
+    std::int64_t time;       // by which it is filed
+    std::int64_t otherTime;  // or by this one; 0 for none
+    std::int64_t sent;       // on the steady clock
+    bool isRough;            // the time, until a recording tells it
     bool isKey;
     bool isDue;  // it has to be recorded, and stay until its time has come
     bool isLocked;
@@ -35,6 +38,7 @@ struct Camera {
     int keyInterval = 1;                 // pictures
     int pictureSize = 0;
 
+    std::int64_t clockAhead = 0;   // of a right one
     std::int64_t nextPicture = 0;  // when, on the steady clock
     std::int64_t dueFrom = 0;      // nobody expects what it sent before
     std::int64_t alarmUntil = 0;   // it is recorded, Forever while the alarm holds
@@ -67,12 +71,15 @@ struct Ledger {
     // What was slow in ten minutes counts for the next ten, and the backup disk makes room by itself then.
     static constexpr std::int64_t LongestSlow = 21 * Minute;
 
+    std::int64_t lastMoment = 0;  // of the life
     std::int64_t fileSize = 0;
     std::int64_t queueMemory = 0;              // that a camera's pictures may take while they wait for a disk
     bool mustEnd[Machine::MostPrograms] = {};  // the recorder with that number
     int settings = 0;                          // how often somebody has changed them
     int cameraCount = 0;
     int recorderCount = 1;
+    std::int64_t newest = 0;          // time by which anything may have been filed
+    std::int64_t latest = 0;          // time that a recorder may have believed, and deleted for their age what was old
     std::int64_t lastTrouble = 0;     // of a disk
     std::int64_t lastDisorder = 0;    // anything else by which others than the earliest recordings may have gone first
     std::int64_t lastFull = 0;        // when recordings had to go last

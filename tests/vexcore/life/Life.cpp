@@ -5,12 +5,12 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <ctime>
 #include <filesystem>
 #include <numeric>
 #include <utility>
 
 #include "base/Settings.h"
+#include "tests/vexcore/life/Clocks.h"
 #include "tests/vexcore/life/Drives.h"
 #include "tests/vexcore/life/Ledger.h"
 #include "tests/vexcore/life/Recorder.h"
@@ -80,7 +80,6 @@ void chooseDrives(const std::string& folder) {
 }
 
 void build(const std::string& folder) {
-    ledger = makeShared<Ledger>();
     drives = makeShared<Drives>();
     chooseCameras();
     chooseFileSize();
@@ -97,7 +96,7 @@ public:
             if (drive.trouble != Drive::None) ledger->lastTrouble = machine->steady;
             if (drive.trouble == Drive::Slow && ledger->queueMemory != 0) ledger->excuse(BetweenLooks, Minute);
         }
-        if (machine->steady >= nextClock_) changeClock();
+        clocks_.goOn();
         for (Camera& camera : *ledger) {
             if (camera.awayUntil != 0 || !isChance(1) || !isChance(20)) continue;
             camera.awayUntil = machine->steady + randomBetween(1, isChance(70) ? 40 : 1000) * Second;
@@ -144,16 +143,6 @@ private:
         note(std::string(drive.root) + " " + nameOf(drive.trouble));
     }
 
-    /// Somebody sets the recorder's clock.
-    void changeClock() {
-        const bool isRight = machine->wallAhead == machine->rightAhead;
-        if (nextClock_ != 0) machine->wallAhead = machine->rightAhead;
-        const std::int64_t most = isChance(50) ? 600 : 20 * 3600;
-        if (nextClock_ != 0 && isRight) machine->wallAhead += randomBetween(-most, most) * Second;
-        nextClock_ = machine->steady + randomBetween(1, 10 * 3600) * Second;
-        note("the clock shows " + textOf(machine->steady + machine->wallAhead));
-    }
-
     /// Who finds no room isn't recorded.
     void judgeRoom() {
         const Room backup = countRoom(true);
@@ -193,6 +182,7 @@ private:
             excuse(number, 0);
             next = machine->steady + random(600) * Second;
         } else {
+            if (!isRunning(1) && !isRunning(2)) clocks_.startComputer();
             note(name + " starts");
             startProgram(number, [number] { runRecorder(number); });
             next = machine->steady + randomBetween(1, 4 * 3600) * Second;
@@ -200,23 +190,8 @@ private:
     }
 
     std::int64_t nextStart_[Machine::MostPrograms] = {};
-    std::int64_t nextClock_ = 0;
+    Clocks clocks_{isChance(50)};
 };
-
-/// What the zone adds to UTC.
-long zoneAt(std::int64_t time) {
-    const std::time_t seconds = time / Second;
-    std::tm fields;
-    localtime_r(&seconds, &fields);
-    return fields.tm_gmtoff;
-}
-
-/// Some time of a year, but no night in which clocks change.
-std::int64_t anyBegin(std::int64_t hours) {
-    constexpr std::int64_t January = 1'767'225'600 * Second;  // 2026
-    const std::int64_t begin = January + randomBetween(0, 365 * 24) * Hour;
-    return zoneAt(begin) == zoneAt(begin + (hours + 1) * Hour) ? begin : anyBegin(hours);
-}
 
 }  // namespace
 
@@ -231,7 +206,10 @@ void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder,
     sched_setaffinity(0, sizeof one, &one);
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
     startUp(seed);
-    machine->wallAhead = machine->rightAhead = anyBegin(hours) - machine->steady;
+    ledger = makeShared<Ledger>();
+    ledger->lastMoment = machine->steady + hours * Hour;
+    constexpr std::int64_t January = 1'767'225'600 * Second;  // 2026
+    machine->wallAhead = machine->rightAhead = anyMoment(January, January + 365 * 24 * Hour) - machine->steady;
     note("it is " + textOf(machine->steady + machine->wallAhead));
     build(folder);
     struct End {
@@ -245,8 +223,7 @@ void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder,
         const std::string &folder, &kept;
     } const end{folder, kept};
     Fate fate;
-    for (const std::int64_t last = machine->steady + hours * Hour; machine->steady < last; sleep(BetweenLooks))
-        fate.goOn();
+    for (; machine->steady < ledger->lastMoment; sleep(BetweenLooks)) fate.goOn();
     for (Drive& drive : *drives) endTrouble(drive);
     ledger->mustEnd[1] = ledger->mustEnd[2] = true;
     while (isRunning(1) || isRunning(2)) sleep(Second);

@@ -36,7 +36,8 @@ std::int64_t earliestBegin(const Camera& camera, int number) {
         if (camera.pictures[--first].isDue)
             size += camera.pictures[first].isKey ? 4 * camera.pictureSize : camera.pictureSize;
     }
-    return camera.pictures[first].time / Second;
+    const auto earlier = [](const Picture& a, const Picture& b) { return a.time < b.time; };  // clocks may go back
+    return std::min_element(camera.pictures + first, camera.pictures + number + 1, earlier)->time / Second;
 }
 
 /// Whether something was locked in a file that begins then, and the next one at the end, or needs its last key picture.

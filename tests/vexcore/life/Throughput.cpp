@@ -9,18 +9,17 @@ namespace life {
 namespace {
 
 constexpr std::int64_t LongestInMemory = 30 * Second;
-constexpr std::int64_t Unknown = 1 << 20;  // more than any file has here
 
 }  // namespace
 
-Throughput::File& Throughput::find(const std::string& path, std::int64_t unread) {
+Throughput::File& Throughput::find(const std::string& path) {
     const std::size_t name = std::hash<std::string>{}(path);
     const auto known =
         std::find_if(std::begin(files_), std::end(files_), [&](File& file) { return file.name == name; });
     if (known != std::end(files_)) return *known;
     File& file = files_[next_++ % std::size(files_)];
     hand(file, machine->steady);
-    return file = {name, 0, 0, unread};
+    return file = {name};
 }
 
 void Throughput::hand(File& file, std::int64_t when) {
@@ -38,19 +37,20 @@ void Throughput::handOld() {
 void Throughput::write(const std::string& path, std::int64_t bytes) {
     if (speed == 0) return;
     handOld();
-    File& file = find(path, 0);
+    File& file = find(path);
     if (file.unwritten == 0) file.since = machine->steady;
     file.unwritten += bytes;
+    file.written += bytes;
 }
 
 void Throughput::beginSync(const std::string& path) {
-    if (speed != 0) hand(find(path, 0), machine->steady);
+    if (speed != 0) hand(find(path), machine->steady);
 }
 
 void Throughput::sync(const std::string& path) {
     if (speed == 0) return;
     handOld();
-    hand(find(path, 0), machine->steady);
+    hand(find(path), machine->steady);
     const std::int64_t wait = busyUntil_ - machine->steady;
     if (wait > 2 * Second) note(path + " waits " + std::to_string(wait / Second) + " s for its disk");
     if (wait > 0) sleep(wait);
@@ -58,8 +58,9 @@ void Throughput::sync(const std::string& path) {
 
 void Throughput::read(const std::string& path, std::int64_t bytes) {
     if (speed == 0) return;
-    std::int64_t missing = std::min(bytes, find(path, Unknown).unread);
-    find(path, Unknown).unread -= missing;
+    File& file = find(path);
+    std::int64_t missing = std::min(bytes, file.unread);
+    file.unread -= missing;
     for (; missing > 0; missing -= speed / 10) {
         handOld();
         const bool isBusy = busyUntil_ > machine->steady;  // with writing, and takes turns then
@@ -69,7 +70,7 @@ void Throughput::read(const std::string& path, std::int64_t bytes) {
 }
 
 void Throughput::forgetMemory() {
-    for (File& file : files_) file = {};
+    for (File& file : files_) file = {file.name, file.written, 0, 0, file.written};
 }
 
 }  // namespace life

@@ -22,14 +22,15 @@ public:
     void forgetMemory();
 
 private:
-    /// What the machine's memory has of a file.
+    /// A file that was written lately, in bytes. What it has beyond them is room, and takes no time.
     struct File {
         std::size_t name = 0;        // a hash of it
-        std::int64_t unwritten = 0;  // bytes that the disk doesn't have yet
-        std::int64_t since = 0;      // when the first of them came
-        std::int64_t unread = 0;     // bytes that only the disk has
+        std::int64_t written = 0;    // in all
+        std::int64_t unwritten = 0;  // of these, what the disk doesn't have yet
+        std::int64_t since = 0;      // when the first of those came
+        std::int64_t unread = 0;     // what only the disk has
     };
-    File& find(const std::string& path, std::int64_t unread);
+    File& find(const std::string& path);
     void hand(File& file, std::int64_t when);
     void handOld();
 

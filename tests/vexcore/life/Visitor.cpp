@@ -63,7 +63,7 @@ void lock(Camera& camera, const Part& part) {
     for (const Played& played : play(camera, part.begin, part.end, opened)) {
         Picture& picture = camera.pictures[played.number];
         const std::int64_t time = picture.time / Second;
-        if (time < part.begin || time > part.end || picture.isLocked) continue;
+        if (time < part.begin || time > part.end || picture.isLocked || picture.isRough) continue;
         picture.isLocked = picture.isDue = true;
         ++camera.lockedCount;
     }
@@ -81,8 +81,10 @@ void unlock(Camera& camera) {
 void erase(Camera& camera, const Part& part) {
     for (int i = 0; i < camera.count; ++i) {
         Picture& picture = camera.pictures[i];
-        const std::int64_t time = picture.time / Second;
-        if (time < part.begin || time > part.end) continue;
+        const std::int64_t time = picture.time / Second, other = picture.otherTime / Second;
+        const std::int64_t unsure = picture.isRough ? 10 : 0;
+        const bool isMeant = time >= part.begin - unsure && time <= part.end + unsure;
+        if (!isMeant && (other < part.begin || other > part.end)) continue;
         camera.lockedCount -= picture.isLocked ? 1 : 0;
         picture.isDue = picture.isLocked = false;
     }
