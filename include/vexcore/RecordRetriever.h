@@ -66,6 +66,8 @@ public:
     /// Where recordings lie. An empty list changes nothing.
     static void setRecordDirList(const std::vector<RecordDirInfo>& directories);
 
+    // Each search that finds nothing gives 0 only where there is nothing, not where a disk is missing or can't be read.
+
     /// Adds an item for each camera, without times when nothing fits.
     static int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
     /// As query(), with gaps of an hour at most, so that the answer is never in whole days.

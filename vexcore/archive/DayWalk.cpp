@@ -65,7 +65,8 @@ int findObstacle(const Disks& disks, const CameraChoice& cameras, const std::str
             return canReadDays = !disk->hasIndexes() || disk->open(day.index(), FileUse::Read) != nullptr ||
                                  disk->presenceOf(day.index()) == Disk::Presence::No;
         };
-        return disk->isReadable() && (isUnused(*disk) || forEachDay(*disk, cameras, begin, end, visit));
+        const bool isThere = disk->isReadable() && !disk->isBarePlace();
+        return isThere && (isUnused(*disk) || forEachDay(*disk, cameras, begin, end, visit));
     };
     if (std::all_of(disks.begin(), disks.end(), isOpen)) return 0;
     return canReadDays ? Result::RecordNoDeviceList : Result::RecordIndexOpenFailed;

@@ -20,18 +20,17 @@ constexpr int MostLooks = 5;  // at a day again, for files that have gone from i
 
 }  // namespace
 
-int RecordPlayback::open(Disks disks, const CameraChoice& camera, const TimeSpan& time) {
+int RecordPlayback::open(const Disks& disks, const CameraChoice& camera, const TimeSpan& time) {
     close();
     if (!camera.isOneCamera()) return Result::InvalidDevice;
     if (disks.empty()) return Result::RecordNoRoot;
-    const Disks readable = readableOf(disks);
-    if (readable.empty()) return Result::RecordDiskUnknown;
-    timeline_ = std::make_unique<RecordTimeline>(std::move(disks), camera, time);
+    if (readableOf(disks).empty()) return Result::RecordDiskUnknown;
+    timeline_ = std::make_unique<RecordTimeline>(disks, camera, time);
     time_ = time;
     const int result = timeline_->load() ? start(time.begin) : Result::RecordNoDeviceList;
     isOpen_ = result == 0;
     const bool isNothing = result == Result::RecordNoData;
-    const int obstacle = isNothing ? findObstacle(readable, camera, time.firstDay(), time.lastDay()) : 0;
+    const int obstacle = isNothing ? findObstacle(disks, camera, time.firstDay(), time.lastDay()) : 0;
     return obstacle != 0 ? obstacle : result;
 }
 

@@ -16,7 +16,7 @@ namespace vexcore {
 class RecordPlayback {
 public:
     /// Begins with the last key picture at or before the asked time, or with the next recording.
-    int open(Disks disks, const CameraChoice& camera, const TimeSpan& time);
+    int open(const Disks& disks, const CameraChoice& camera, const TimeSpan& time);
     void close();
     bool isOpen() const { return isOpen_; }
 

@@ -126,7 +126,7 @@ int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<Reco
         searchFolders(folders, query, found.back().segments);
         isNothing = isNothing && found.back().segments.empty();
     }
-    return isNothing ? findObstacle(left, query.cameras, query.time.firstDay(), query.time.lastDay()) : 0;
+    return isNothing ? findObstacle(disks, query.cameras, query.time.firstDay(), query.time.lastDay()) : 0;
 }
 
 int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& time, std::set<std::string>& days) {
@@ -138,7 +138,7 @@ int searchDays(const Disks& disks, const CameraChoice& cameras, const TimeSpan& 
             return true;
         });
     }
-    return days.empty() ? findObstacle(left, cameras, dayName(time.begin), time.lastDay()) : 0;
+    return days.empty() ? findObstacle(disks, cameras, dayName(time.begin), time.lastDay()) : 0;
 }
 
 int countRecords(const Disks& disks, const CameraChoice& cameras, RecordCounts& counts, const std::string& firstDay,
@@ -190,7 +190,7 @@ int searchCameras(const Disks& disks, const std::string& day, std::vector<Record
         });
     }
     cameras.assign(found.begin(), found.end());
-    return found.empty() ? findObstacle(left, {}, day, day) : 0;
+    return found.empty() ? findObstacle(disks, {}, day, day) : 0;
 }
 
 int searchLimits(const Disks& disks, const CameraChoice& camera, std::int64_t& first, std::int64_t& last) {
@@ -232,7 +232,7 @@ int searchHistory(const Disks& disks, std::vector<std::pair<RecordSource, std::i
             }
         }
     }
-    return cameras.empty() ? findObstacle(left, {}) : 0;
+    return cameras.empty() ? findObstacle(disks, {}) : 0;
 }
 
 }  // namespace vexcore

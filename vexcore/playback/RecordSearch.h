@@ -36,7 +36,7 @@ struct RecordFindings {
 };
 
 // Each gives 0 or a record code. A disk that is down hides only what lies on it: Result::RecordDiskUnknown comes when
-// none is left.
+// none is left. But who finds nothing hears whether there is something that can't be read now.
 
 int searchRecords(const Disks& disks, const RecordQuery& query, std::vector<RecordFindings>& found);
 /// The days on which something of the cameras was recorded.

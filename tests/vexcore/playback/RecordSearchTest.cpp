@@ -134,6 +134,9 @@ TEST_F(RecordSearchTest, SaysNotThatThereIsNothingWhereItCannotLook) {
     EXPECT_EQ(RecordPlayback().open({disk_}, Gate, {Noon}), Result::RecordIndexOpenFailed);
     EXPECT_EQ(searchRecords({disk_}, {.cameras = Gate, .time = {0, Noon - 86'400}}, found), 0);
     EXPECT_EQ(searchRecords({disk_}, {.cameras = Other}, found), 0);
+    const auto missing = std::make_shared<LocalDisk>(folder_ / "missing");
+    missing->check();
+    EXPECT_EQ(searchRecords({missing, disk_}, {.cameras = Other}, found), Result::RecordNoDeviceList);
 }
 
 /// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
