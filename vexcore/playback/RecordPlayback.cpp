@@ -146,7 +146,9 @@ void RecordPlayback::forgetMissing(const TimelineFile& missing) {
             present.emplace();
             for (const auto& file : files) present->insert(file.name);
         }
-        return !present->contains(entry.head.fileName);
+        // A share's list may be a minute old.
+        const std::string& name = entry.head.fileName;
+        return !present->contains(name) && disk.presenceOf(missing.day.file(name)) == Disk::Presence::No;
     });
 }
 

@@ -309,6 +309,34 @@ TEST(RecordPlayback, FindsNoFileAgainThatIsGone) {
     EXPECT_EQ(segments()[1].begin, entries->at(2).head.beginTime);
 }
 
+/// A share lists a folder as it was up to a minute ago.
+TEST(RecordPlayback, ForgetsNoFileThatAListDoesNotHaveYet) {
+    struct Share : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+            const bool done = LocalDisk::list(folder, entries);
+            std::erase_if(entries, [this](const auto& entry) { return entry.name == newest; });
+            return done;
+        }
+        std::string newest;
+    };
+    const TempFolder folder;
+    TestRecorder recorder({folder / ""}, 20, {Gate});
+    recorder.camera.setTime(Noon);
+    ASSERT_EQ(recorder.record(50), 0);
+    recorder.storage.close();
+    const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
+    const auto entries = DayIndex::of(recorder.disks[0], day)->read();
+    std::filesystem::remove(day.file(entries->front().head.fileName));
+    const auto share = std::make_shared<Share>(folder / "");
+    ASSERT_EQ(share->check(), Disk::Usable);
+    share->newest = entries->back().head.fileName;
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open({share}, Gate, {Noon}), 0);
+    EXPECT_EQ(playToEnd(playback), 0);
+    EXPECT_EQ(DayIndex::of(recorder.disks[0], day)->read()->size(), entries->size() - 1);
+}
+
 TEST(RecordPlayback, LetsTheRecordingGoOnInTheFileThatItFollows) {
     const TempFolder folder;
     TestRecorder recorder({folder / ""}, 20, {Gate});
