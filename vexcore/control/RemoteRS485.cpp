@@ -49,10 +49,10 @@ int RemoteRS485::closeCOM() {
     return result;
 }
 
-/// Another thread may open both anew before this is over.
+/// Another thread may open both anew before this is over, so the port's number stays.
 void RemoteRS485::closeBoth() {
     RS485Close request;
-    request.setComId(std::exchange(port_, 0));
+    request.setComId(port_);
     std::string body;
     writeBody(refer(std::as_const(request)), commandRow(closeCommand), body);
     close(buildCommand(closeCommand, body, getDeviceInfo().getDeviceID()));
