@@ -308,10 +308,12 @@ int RecordPool::takeKnown(const std::function<std::string(int number)>& path) {
         const bool isCleared = isThere && disk_->clear(waiting.path, fileSize_);
         const std::string place = isCleared ? path(waiting.number) : "";
         const bool isTaken = isCleared && disk_->move(waiting.path, place);
+        const bool isOthers = !isTaken && errno == EWOULDBLOCK;  // another program is just taking it, too
         const bool hasFailed = !isTaken && disk_->state() == Disk::Failed;
         if (isThere && !isTaken && !hasFailed && !canOpenFiles()) return Result::RecordIoError;
         // The folder that it is for takes none, and no other file would fare better.
-        const bool waitsStill = isCleared && !isTaken && disk_->open(waiting.path, FileUse::Alone) != nullptr;
+        const bool waitsStill =
+            isCleared && !isTaken && !isOthers && disk_->open(waiting.path, FileUse::Alone) != nullptr;
         if (waitsStill && !hasFailed) return Result::RecordIoError;
         files.erase(file);
         count();

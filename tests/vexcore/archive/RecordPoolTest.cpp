@@ -32,6 +32,28 @@ TEST(RecordPool, GoesOnWhereAnotherProgramIsMakingFiles) {
     EXPECT_EQ(one.excess(), 3);
 }
 
+/// Otherwise the disk would count as failed, or a recording go.
+TEST(RecordPool, TakesTheNextFileWhereAnotherProgramIsTakingOne) {
+    struct SharedDisk : LocalDisk {
+        using LocalDisk::LocalDisk;
+        bool move(const std::string& from, const std::string& to) override {
+            const auto other = isBusy ? open(from, FileUse::Alone) : nullptr;
+            isBusy = false;
+            return LocalDisk::move(from, to);
+        }
+        bool isBusy = true;
+    };
+    const TempFolder folder;
+    const auto disk = std::make_shared<SharedDisk>(folder / "");
+    ASSERT_EQ(disk->check(), Disk::Usable);
+    RecordPool pool(disk, 1000, "NVR");
+    ASSERT_TRUE(pool.load());
+    pool.plan(3);
+    pool.fill(3);
+    EXPECT_EQ(pool.take([&](int) { return folder / "taken"; }), 0);
+    EXPECT_TRUE(std::filesystem::exists(folder / "record/empty/NVR_00001"));
+}
+
 TEST(RecordPool, GivesItsFilesOtherNumbers) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
