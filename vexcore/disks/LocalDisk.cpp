@@ -146,7 +146,7 @@ std::unique_ptr<DiskFile> LocalDisk::open(const std::string& path, FileUse use) 
                             ? (!isLeft_ || isBarePlace_) && judgeReading(file.open(placeToRead(path), mode), path)
                             : !isLeft_ && judge(file.open(place(path), mode), path);
     if (isOpen && use == FileUse::Append && file.length() == 0) file.changeInPlace();
-    if (isOpen && use == FileUse::Record) file.giveBackRest();
+    if (isOpen && (use == FileUse::Record || use == FileUse::Change)) file.giveBackRest();
     if (!isOpen || !lockFor(use, file)) return nullptr;
     // Until it was locked, somebody could still take it away for other recordings.
     if (use != FileUse::Read && Disk::presenceOf(path) != Presence::Yes) return nullptr;
