@@ -13,9 +13,12 @@ namespace {
 
 constexpr int Entering = O_PATH | O_DIRECTORY | O_CLOEXEC;
 
-bool liesOn(int folder, std::uint64_t disk) {
+/// Why a folder can't be used as one of that disk, 0 if it can.
+int findError(int folder, std::uint64_t disk) {
     struct stat state;
-    return disk == 0 || (fstat(folder, &state) == 0 && state.st_dev == disk);
+    if (disk == 0) return 0;
+    if (fstat(folder, &state) != 0) return errno;
+    return state.st_dev == disk ? 0 : ENODEV;
 }
 
 }  // namespace
@@ -30,8 +33,8 @@ FilePlace::FilePlace(const std::string& top, std::uint64_t disk, std::string pat
     const std::string_view above = std::string_view(top).substr(0, top.find_last_not_of('/') + 1);
     const bool isBelow = liesIn(path_, above);
     const std::string_view below = std::string_view(path_).substr(isBelow ? above.size() : 0);
-    folder_ = isBelow ? open(top.c_str(), Entering) : -1;
-    error_ = !isBelow ? EINVAL : folder_ < 0 ? errno : liesOn(folder_, disk) ? 0 : ENODEV;
+    folder_ = isBelow && disk != NoDisk ? open(top.c_str(), Entering) : -1;
+    error_ = !isBelow ? EINVAL : disk == NoDisk ? ENODEV : folder_ < 0 ? errno : findError(folder_, disk);
     for (std::size_t begin = 0; error_ == 0 && begin < below.size();) {
         const std::size_t end = std::min(below.find('/', begin), below.size());
         const std::string_view next = below.substr(begin, end - begin);

@@ -19,7 +19,8 @@ public:
     FilePlace(std::string path) : path_(std::move(path)) {}
     FilePlace(const char* path) : path_(path) {}
     /// A path at or below that folder, which may itself be reached through links. Unless the disk is 0, the folder has
-    /// to lie on that one, as FileState names it.
+    /// to lie on that one, as FileState names it. On NoDisk lies nothing, and no disk is asked.
+    static constexpr std::uint64_t NoDisk = UINT64_MAX;
     FilePlace(const std::string& top, std::uint64_t disk, std::string path);
     ~FilePlace();
     FilePlace(const FilePlace&) = delete;

@@ -20,7 +20,8 @@ using quenor::File;
 namespace {
 
 constexpr std::int64_t Patience = 10 * quenor::Second;
-constexpr char NotMounted[] = "isn't mounted", Replaced[] = "isn't the one that was there before";
+constexpr char NotMounted[] = "isn't mounted", Replaced[] = "isn't the one that was there before",
+               Unreadable[] = "can't be read";
 
 /// Whether that only says what is there and what isn't.
 bool isAnswer(int error) {
@@ -67,6 +68,7 @@ bool LocalDisk::judge(bool done, const std::string& path) {
     if (done) return true;
     const int error = errno;
     if (quenor::isDiskFailure(error)) fail();
+    if (error == EHOSTDOWN) isSilent_ = true;
     if (error == ENOSPC || error == EDQUOT) ++refusals_;
     if (!isAnswer(error)) errors_.log(path.empty() ? root() : path, std::generic_category().message(error));
     errno = error;
@@ -121,14 +123,15 @@ const char* LocalDisk::whyTakenOut(quenor::FileState& state) {
 Disk::State LocalDisk::check() {
     checkingSince_ = quenor::Clock::steady();
     const bool hasFailed = state_ == Failed;
-    quenor::FileState state, now;
+    quenor::FileState state;
     const char* reason = whyTakenOut(state);
     if (reason == nullptr && isMarkedFailed(root())) reason = "is marked as failed";
     isLeft_ = reason != nullptr;
     isBarePlace_ = reason == NotMounted || reason == Replaced;
     if (isLeft_ && (!isBarePlace_ || state.disk != present_)) closeFiles();
     if (state.disk != 0) present_ = state.disk;
-    if (reason == nullptr && !quenor::readFileState(root(), now)) reason = "can't be read";
+    if (reason == nullptr && state.disk == 0) reason = Unreadable;
+    if (reason != Unreadable) isSilent_ = false;
     isReadable_ = reason == nullptr || isBarePlace_;
     if (reason == nullptr && (quenor::isReadOnly(root()) || (hasFailed && quenor::refusesFiles(root()))))
         reason = "can't be written";

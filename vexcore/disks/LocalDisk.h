@@ -64,15 +64,20 @@ private:
     const char* whyTakenOut(quenor::FileState& state);
     void closeFiles();
 
-    static constexpr std::uint64_t NoDisk = UINT64_MAX;
-    quenor::FilePlace place(const std::string& path) const { return {root(), isLeft_ ? NoDisk : disk_.load(), path}; }
-    quenor::FilePlace placeToRead(const std::string& path) const { return {root(), present_, path}; }
+    static constexpr std::uint64_t NoDisk = quenor::FilePlace::NoDisk;
+    quenor::FilePlace place(const std::string& path) const {
+        return {root(), isLeft_ || isSilent_ ? NoDisk : disk_.load(), path};
+    }
+    quenor::FilePlace placeToRead(const std::string& path) const {
+        return {root(), isSilent_ ? NoDisk : present_.load(), path};
+    }
     bool isFree(const quenor::FilePlace& place, quenor::File& file);
 
     std::mutex mutex_;  // for moments
     std::set<std::shared_ptr<SharedFile>> used_;
     std::string mountPlace_;                        // where the disk was mounted
     std::atomic<bool> isLeft_{false};               // taken out or marked as failed
+    std::atomic<bool> isSilent_{false};             // its server, for which only the next check waits again
     std::atomic<const char*> lastReason_{nullptr};  // why the last check failed
 
     std::atomic<State> state_{Unknown};

@@ -91,6 +91,19 @@ TEST(LocalDisk, TellsAFailedDiskFromAFaultyFile) {
     EXPECT_FALSE(LocalDisk(folder / "missing").makeFolder(folder / "missing/record"));
 }
 
+/// Each call would wait for it anew, for ten seconds and more.
+TEST(LocalDisk, LeavesASilentServerAloneUntilTheNextCheck) {
+    const TempFolder folder;
+    LocalDisk disk(folder / "");
+    ASSERT_TRUE(disk.check() == Disk::Usable && disk.clear(folder / "file", 100));
+    errno = EHOSTDOWN;
+    disk.judge(false);
+    EXPECT_EQ(disk.presenceOf(folder / "file"), Disk::Presence::Unknown);
+    EXPECT_FALSE(disk.open(folder / "file", FileUse::Read) || disk.remove(folder / "file"));
+    EXPECT_EQ(disk.check(), Disk::Usable);
+    EXPECT_TRUE(disk.open(folder / "file", FileUse::Read));
+}
+
 /// Somebody may have put them there to have other files read or overwritten, or the recorder held up.
 TEST(LocalDisk, NeitherFollowsLinksNorWaitsForPipes) {
     namespace fs = std::filesystem;
