@@ -67,6 +67,8 @@ public:
     virtual int countFailures() const { return 0; }
     /// How often it has refused to take what was written, for want of room as far as anybody knows, while it worked.
     virtual int countRefusals() const { return 0; }
+    /// Whether it named the want of room itself when it refused something last. Some servers only say that it failed.
+    virtual bool saysFull() const { return false; }
     /// For those who only read: whether the disk is there and doesn't hang. Never waits for it either.
     virtual bool isReadable() const { return state() != Failed; }
     /// Whether whoever uses it now would wait, maybe for ever.

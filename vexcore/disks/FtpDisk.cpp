@@ -57,6 +57,11 @@ bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work, bool mayWait
     return done;
 }
 
+void FtpDisk::countRefusal(const FtpConnection& connection) {
+    saysFull_ = connection.saysFull();
+    ++refusals_;
+}
+
 bool FtpDisk::isLate(std::int64_t since, const std::string& remote) {
     const std::int64_t now = quenor::Clock::steady();
     if (now - since <= quenor::Settings::instance().serverSeconds * Second) return false;

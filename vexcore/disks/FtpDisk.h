@@ -26,6 +26,7 @@ public:
     State state() const override;
     State check() override;
     int countRefusals() const override { return refusals_; }
+    bool saysFull() const override { return saysFull_; }
 
     /// Whoever writes adds to the file's end. FileUse::Change is impossible.
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override;
@@ -49,6 +50,7 @@ private:
     Connection take(bool mayWait = true);
     void giveBack(Connection connection);
     bool with(const std::function<bool(FtpConnection&)>& work, bool mayWait = true);
+    void countRefusal(const FtpConnection& connection);
 
     /// Whether a server takes longer than it may for what was asked for at that time. For a while nobody asks it then:
     /// one that sends next to nothing would hold up a search at each file.
@@ -68,6 +70,7 @@ private:
     const std::shared_ptr<FtpConnections> connections_;
     std::atomic<State> state_{Unknown};
     std::atomic<int> refusals_{0};
+    std::atomic<bool> saysFull_{false};
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
     std::atomic<std::int64_t> pauseEnd_{0};       // on the steady clock
 

@@ -17,7 +17,10 @@ FtpFile::~FtpFile() {
 
 bool FtpFile::begin(const char* verb, std::int64_t offset) {
     connection_ = disk_.take();
-    return (connection_ != nullptr && connection_->begin(verb, remote_, offset)) || fail();
+    if (connection_ != nullptr && connection_->begin(verb, remote_, offset)) return true;
+    // Some full servers don't even let an upload begin.
+    if (writes() && connection_ != nullptr && connection_->saysFull()) disk_.countRefusal(*connection_);
+    return fail();
 }
 
 /// Always false.
@@ -30,7 +33,7 @@ bool FtpFile::fail() {
 /// Always false: an upload has failed. When the server goes on answering, it has refused it.
 bool FtpFile::breakOff() {
     hasFailed_ = true;
-    if (connection_->isOpen()) ++disk_.refusals_;
+    if (connection_->isOpen()) disk_.countRefusal(*connection_);
     return fail();
 }
 

@@ -49,27 +49,36 @@ void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     recorded_ += bytes;
     const std::lock_guard guard(refusalMutex_);
     refused_.clear();
-    refusing_ = 0;
 }
 
-/// Many servers say the same when they are full and when a transfer broke. Only full ones go on saying so.
-bool PlainDirectory::refusesOnAndOn(std::int64_t now) {
-    if (refusing_ == 0 || now - lastRefusal_ > 2 * Pause) refusing_ = now;
-    lastRefusal_ = now;
-    return now - refusing_ >= Sure;
+/// Many servers say the same when they are full and when a transfer broke. Only full ones go on refusing a camera that
+/// tries again each second, whatever little pieces of others they still take.
+bool PlainDirectory::refusesOnAndOn(const std::string& camera, std::int64_t now) {
+    Refusals& refusals = refusals_[camera];
+    if (now - refusals.last > LongestWait) refusals.first = now;
+    refusals.last = now;
+    return now - refusals.first >= Sure;
 }
 
-/// The server is full when it answers, has made the file and takes none of its bytes, for seconds. If the same happens
-/// to a camera again after recordings have made room, something else is wrong there, and no other recording should go
-/// for it.
-bool PlainDirectory::isFullFor(const RecordPlace& place) {
+/// The server is full when it says so, or when it answers, has made the file and takes none of its bytes, for seconds.
+/// If the same happens to a camera again after recordings have made room, something else is wrong there, and no other
+/// recording should go for it.
+bool PlainDirectory::isFullFor(const RecordPlace& place, std::int64_t taken) {
+    const bool saysFull = disk_->saysFull();
     quenor::FileState file;
     const Disk::Presence presence = disk_->presenceOf(place.path(), file);
-    if (presence == Disk::Presence::Unknown || file.length > 0) return false;
-    if (presence == Disk::Presence::Yes) disk_->remove(place.path());
+    if (presence == Disk::Presence::Unknown) return false;
+    if (presence == Disk::Presence::Yes && file.length == 0) disk_->remove(place.path());
     const std::lock_guard guard(refusalMutex_);
+    if (taken > file.length) recorded_ -= taken - file.length;
+    // Where a quota is reached, some servers delete the whole file: another try would cost the next one.
+    if (saysFull && taken > 0 && file.length == 0) keepsLimit_ = true;
+    if (file.length > 0 && !saysFull) {
+        refusals_.erase(place.day.source);
+        return false;
+    }
     const std::int64_t now = quenor::Clock::steady();
-    if (!refusesOnAndOn(now) && limit_ == Unlimited) return false;
+    if (!saysFull && !refusesOnAndOn(place.day.source, now)) return false;
     limitSince_ = now;
     if (!refused_.insert(place.day.source).second) {
         nextTry_ = limitSince_ + Pause;
@@ -80,6 +89,11 @@ bool PlainDirectory::isFullFor(const RecordPlace& place) {
     // Each camera that is refused needs room for the file that it is writing while others begin theirs.
     limit_ = std::max<std::int64_t>(std::min<std::int64_t>(totalSpace(), recorded_) - settings().fileSize, 0);
     return true;
+}
+
+/// Some full servers refuse a file before there is anything of it.
+void PlainDirectory::takeBack(const RecordPlace& place, bool isRefused) {
+    if (isRefused) isFullFor(place, 0);
 }
 
 /// Somebody may have made room there since.
@@ -96,7 +110,7 @@ bool PlainDirectory::recount() {
 }
 
 bool PlainDirectory::maintain() {
-    forgetLimit(quenor::MicrosecondsPerDay);
+    if (!keepsLimit_) forgetLimit(quenor::MicrosecondsPerDay);
     if (disk_->check() != Disk::Usable || quenor::Clock::steady() < nextTry_) {
         isPrepared_ = false;
     } else if (!isPrepared_ && !stopped_) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <limits>
+#include <map>
 #include <mutex>
 #include <set>
 
@@ -25,7 +26,8 @@ public:
     std::int64_t lastTime(const RecordRequest& request) override;
     void countWritten(std::int64_t bytes, std::int64_t duration) override;
     bool recount() override;
-    bool isFullFor(const RecordPlace& place) override;
+    void takeBack(const RecordPlace& place, bool isRefused) override;
+    bool isFullFor(const RecordPlace& place, std::int64_t taken) override;
 
 protected:
     bool maintain() override;
@@ -37,18 +39,22 @@ private:
     std::optional<std::int64_t> measureDay(const RecordDay& day);
 
     void forgetLimit(std::int64_t after);
-    bool refusesOnAndOn(std::int64_t now);
+    bool refusesOnAndOn(const std::string& camera, std::int64_t now);
 
     std::atomic<std::int64_t> recorded_{0};  // bytes
     static constexpr std::int64_t Unlimited = std::numeric_limits<std::int64_t>::max();
-    std::atomic<std::int64_t> limit_{Unlimited};   // of them, as far as the server has shown one
-    std::atomic<bool> hasShownLimit_{false};       // once
-    std::atomic<std::int64_t> nextTry_{0};         // on the steady clock: until then it takes nothing
-    std::mutex refusalMutex_;                      // for moments
-    std::set<std::string> refused_;                // cameras, since it took something last
-    std::int64_t refusing_ = 0, lastRefusal_ = 0;  // since when and until when, on the steady clock
-    std::int64_t limitSince_ = 0;                  // on the steady clock
-    std::int64_t nextMeasuring_ = 0;               // on the steady clock; 0 until all was counted once
+    std::atomic<std::int64_t> limit_{Unlimited};  // of them, as far as the server has shown one
+    std::atomic<bool> hasShownLimit_{false};      // once
+    std::atomic<bool> keepsLimit_{false};         // as it costs a recording to find out whether it still holds
+    std::atomic<std::int64_t> nextTry_{0};        // on the steady clock: until then it takes nothing
+    std::mutex refusalMutex_;                     // for moments
+    std::set<std::string> refused_;               // cameras, since it took something last
+    struct Refusals {
+        std::int64_t first = 0, last = 0;  // on the steady clock
+    };
+    std::map<std::string, Refusals> refusals_;  // of cameras of which it took nothing in between
+    std::int64_t limitSince_ = 0;               // on the steady clock
+    std::int64_t nextMeasuring_ = 0;            // on the steady clock; 0 until all was counted once
 };
 
 }  // namespace vexcore

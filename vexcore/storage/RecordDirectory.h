@@ -81,9 +81,9 @@ public:
     /// The same thoroughly, for who would be refused otherwise: also what somebody has deleted by hand. It costs so
     /// much that it is done once a minute at most.
     virtual bool recount() { return hasRoom(); }
-    /// May take long: the disk has made that file and refuses what is written to it. Whether it is full, so that
-    /// recordings have to go.
-    virtual bool isFullFor(const RecordPlace&) { return false; }
+    /// May take long: the disk refuses that file, or what is written to it, after it has taken so many bytes of it.
+    /// Whether it is full, so that recordings have to go.
+    virtual bool isFullFor(const RecordPlace&, std::int64_t /*taken*/) { return false; }
     /// May take long: the earliest recording that may make room. It stays the answer until somebody tries to recycle
     /// it.
     std::optional<OldRecord> earliest();

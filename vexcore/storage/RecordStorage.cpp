@@ -142,7 +142,7 @@ int RecordStorage::store(const RecordBlock& block) {
     RecordStretch stretch{lastVideoSecond_, block.seconds, size, block.isVideo, block.isKey, block.isLocked, {}};
     for (const RecordReason& reason : block.reasons) stretch.alarms.add(reason.majorType, reason.minorType);
     const RecordDirectory::Waiting waiting(*directory_);
-    const std::int64_t begin = quenor::Clock::steady();
+    const std::int64_t begin = quenor::Clock::steady(), taken = writer_->length();
     bool isRefused = false;
     const int result = use([&] { return writer_->write(block.packets, stretch); }, isRefused);
     const std::int64_t duration = quenor::Clock::steady() - begin;
@@ -150,17 +150,17 @@ int RecordStorage::store(const RecordBlock& block) {
     if (result == 0) directory_->countWritten(size, duration);
     if (duration > LongWrite) logSlowWrite(writer_->place(), result, size, duration);
     if (std::exchange(lastResult_, result) != result) logFailure(writer_->place(), result);
-    if (result == Result::RecordWriteFailed && isRefused && !writer_->place().hasIndex) return leaveRefused();
+    if (result == Result::RecordWriteFailed && isRefused && !writer_->place().hasIndex) return leaveRefused(taken);
     // Where only the index failed, closing it at once tries that again before anything else is written there.
     const bool isStuck = result == Result::RecordIndexWriteFailed && directory_->disk().state() != Disk::Usable;
     if (result == Result::RecordWriteFailed || isStuck) directory_->closeLater(takeWriter());
     return result;
 }
 
-int RecordStorage::leaveRefused() {
+int RecordStorage::leaveRefused(std::int64_t taken) {
     const std::shared_ptr<RecordWriter> refused = takeWriter();
     refused->close();
-    return directory_->isFullFor(refused->place()) ? Result::RecordNoRoom : Result::RecordWriteFailed;
+    return directory_->isFullFor(refused->place(), taken) ? Result::RecordNoRoom : Result::RecordWriteFailed;
 }
 
 void RecordStorage::close() {

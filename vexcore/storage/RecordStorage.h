@@ -37,7 +37,7 @@ private:
     int store(const RecordBlock& block);
     int startFile(const RecordBlock& block);
     int use(const std::function<int()>& write, bool& isRefused);
-    int leaveRefused();
+    int leaveRefused(std::int64_t taken);
     std::shared_ptr<RecordWriter> takeWriter();
 
     RecordDirectories& directories_;

@@ -19,6 +19,7 @@ parser.add_argument('port', type=int, nargs='?', default=0)
 parser.add_argument('--most', type=int, default=0, help='connections at once; others are refused with the greeting')
 parser.add_argument('--most-logins', type=int, default=0, help='the same, but others are told that their login is wrong')
 parser.add_argument('--largest', type=int, default=-1, help='bytes that a file may hold; what is beyond is refused')
+parser.add_argument('--quota', type=int, default=0, help='bytes in all; once there are more, no upload may begin')
 options = parser.parse_args()
 if options.largest >= 0:
     resource.setrlimit(resource.RLIMIT_FSIZE, (options.largest, options.largest))
@@ -54,6 +55,14 @@ class Handler(FTPHandler):
     authorizer = Authorizer()
     abstracted_fs = Files
     auth_failed_timeout = 0
+
+    def ftp_APPE(self, file):
+        used = sum(os.path.getsize(os.path.join(folder, name))
+                   for folder, _, names in os.walk(options.folder) for name in names)
+        if options.quota and used > options.quota:
+            self.respond('552 Quota exceeded.')
+            return None
+        return super().ftp_APPE(file)
 
     def on_login(self, name):
         handlers.add(self)

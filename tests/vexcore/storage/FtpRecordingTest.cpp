@@ -167,6 +167,24 @@ TEST_F(FtpRecordingTest, MakesRoomWhereTheServerHasLessThanItMayTake) {
     }
 }
 
+TEST_F(FtpRecordingTest, MakesRoomAtOnceWhereTheServerSaysThatItIsFull) {
+    startServer(folder_ / "", {"--quota=3000000"});
+    startRecording({Gate}, 300'000);
+    TestCamera camera(1'704'110'400, 5000);
+    std::string last;
+    int failures = 0;
+    for (int i = 0; i < 330; ++i) {
+        const TestCamera::Second second = camera.next();
+        if (i >= 290) last += second.packets;
+        int result = write(second);
+        for (int tries = 0; result != 0 && tries < 3; ++tries) ++failures, result = write(second);
+        ASSERT_EQ(result, 0) << i;
+    }
+    storage_.close();
+    EXPECT_EQ(failures, 1);
+    EXPECT_TRUE(contentOf(folder_ / Recordings).ends_with(last));
+}
+
 TEST_F(FtpRecordingTest, DeletesNothingForATransferThatBreaks) {
     startServer(folder_ / "");
     startRecording({Gate}, 300'000);
@@ -213,7 +231,7 @@ TEST_F(FtpRecordingTest, NoticesWhenSomebodyHasMadeRoom) {
     const TestCamera::Second second = camera.next();
     for (int i = 0; i < 100; ++i) {
         pass(1);
-        EXPECT_EQ(write(second), i < 2 ? Result::RecordWriteFailed : Result::RecordNoRoom);
+        EXPECT_EQ(write(second), i % 62 < 2 ? Result::RecordWriteFailed : Result::RecordNoRoom);  // tried each minute
     }
     EXPECT_EQ(lastAlarm_, RecorderAlarm::DiskFull);
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder_ / Recordings))

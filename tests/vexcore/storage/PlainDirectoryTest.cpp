@@ -189,3 +189,30 @@ TEST_F(PlainDirectoryTest, IsReadyWithoutAskingForEachFile) {
         EXPECT_EQ(directory.freeSpace(), fails ? 990'000 : 989'010);
     }
 }
+
+TEST_F(PlainDirectoryTest, IsFullForACameraThatItRefusesForSeconds) {
+    DirectorySettings settings;
+    settings.root = folder_ / "";
+    settings.usableSpace = 2'000'000;
+    settings.fileSize = 100'000;
+    PlainDirectory directory(settings, std::make_shared<ListingDisk>(settings.root));
+    directory.turn(nullptr);
+    directory.countWritten(1'000'000, 0);
+    RecordPlace place;
+    place.day = {settings.root, "gate_10.0.0.5_3", "2024-01-01"};
+    quenor::ClockShift clock;
+    for (int i = 0; i < 5; ++i) {
+        clock.advance(60 * quenor::Second);
+        EXPECT_FALSE(directory.isFullFor(place, 0)) << "but one now and then breaks";
+    }
+    EXPECT_EQ(directory.totalSpace(), 2'000'000);
+    for (const bool isFull : {false, true}) {
+        clock.advance(quenor::Second);
+        directory.countWritten(1000, 0);  // of another camera
+        EXPECT_EQ(directory.isFullFor(place, 0), isFull);
+    }
+    EXPECT_EQ(directory.totalSpace(), 902'000);
+    // Some servers delete a file when the rest of it doesn't fit.
+    directory.isFullFor(place, 500'000);
+    EXPECT_EQ(directory.freeSpace(), 396'000);
+}
