@@ -226,7 +226,8 @@ bool DayIndex::addEntry(const IndexHead& head, Place& place) {
     return true;
 }
 
-/// Where another entry may begin. The last one gets the checksum that it lacks, unless something unreadable follows.
+/// Where another entry may begin. The last one gets the checksum that it lacks, unless something unreadable follows, or
+/// room for it where its file isn't safe on the disk yet.
 bool DayIndex::findEnd(DiskFile& file, std::size_t& end) {
     std::vector<std::uint8_t> index;
     if (!load(file, index)) return false;
@@ -236,6 +237,10 @@ bool DayIndex::findEnd(DiskFile& file, std::size_t& end) {
     const IndexEntry& last = entries.back();
     end = std::max(end, last.end);
     if (last.isClosed() || last.end < end) return true;
+    if (writers_ > 1) {
+        end = last.end + IndexCheckLength;
+        return true;
+    }
     Place place{last.head.fileName, last.begin, last.end, last.openBlock};
     if (!closeBlock(file, place)) return false;
     end = place.end;

@@ -22,17 +22,13 @@ constexpr std::int64_t Refused = 60 * Second;  // whoever finds no room tries ag
 constexpr int AlmostFull = 20;                 // when one of so many parts is left
 constexpr std::size_t FilesPerCamera = 3;      // to look for at once, as cameras wait for it after a start
 constexpr std::int64_t BetweenLooks = Second;  // at what somebody has unlocked
+constexpr std::int64_t LongestClosing = 5 * Second;
 
 }  // namespace
 
 void RecordDirectory::turn(StorageListener* listener) {
     const std::lock_guard guard(turnMutex_);
-    std::vector<std::shared_ptr<RecordWriter>> closing;
-    {
-        const std::lock_guard state(mutex_);
-        closing.swap(closing_);
-    }
-    closing.clear();
+    closeEnded();
     const bool isPrepared = maintain();
     if (listener != nullptr && takeLostPlace()) listener->onLostPlace();
     if (isPrepared && !stopped_) {
@@ -275,6 +271,28 @@ int RecordDirectory::judge(bool isPrepared) {
 void RecordDirectory::closeLater(std::shared_ptr<RecordWriter> writer) {
     const std::lock_guard guard(mutex_);
     closing_.push_back(std::move(writer));
+}
+
+void RecordDirectory::close(const std::shared_ptr<RecordWriter>& writer) {
+    const std::unique_lock guard(closingMutex_, std::try_to_lock);
+    guard || !writer->finish() ? static_cast<void>(writer->close()) : closeLater(writer);
+}
+
+std::shared_ptr<RecordWriter> RecordDirectory::takeEnded(const std::string& file) {
+    const std::lock_guard guard(mutex_);
+    const auto isWanted = [&](const auto& writer) { return file.empty() || writer->place().path() == file; };
+    const auto ended = std::find_if(closing_.begin(), closing_.end(), isWanted);
+    if (ended == closing_.end()) return nullptr;
+    const auto writer = std::move(*ended);
+    closing_.erase(ended);
+    return writer;
+}
+
+/// One after the other, as cameras write meanwhile. The disk has to be looked after, too.
+void RecordDirectory::closeEnded() {
+    const std::unique_lock guard(closingMutex_, std::try_to_lock);
+    const std::int64_t begin = quenor::Clock::steady();
+    while (guard && quenor::Clock::steady() - begin < LongestClosing && takeEnded() != nullptr) continue;
 }
 
 DirectorySettings RecordDirectory::settings() const {

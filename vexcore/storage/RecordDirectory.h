@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <memory>
 #include <optional>
@@ -137,6 +138,9 @@ public:
     /// All that is said once while it lasts is said again after so many seconds; 0 is never.
     void setDiskAlarmInterval(int seconds) { alarmInterval_ = seconds * quenor::Second; }
 
+    /// Closes a file that has ended, or takes it for the next turns while another one is being closed: at midnight all
+    /// cameras come at once, and a hard disk takes longer for what they wrote last than they can wait.
+    void close(const std::shared_ptr<RecordWriter>& writer);
     /// Takes a file whose disk has failed: the next turn closes it, so that the camera can go on elsewhere at once.
     void closeLater(std::shared_ptr<RecordWriter> writer);
 
@@ -159,6 +163,8 @@ protected:
     /// Tells what became of one that had to go, and why it had to.
     bool settle(const OldRecord& record, bool isGone, const std::string& reason);
     static std::string roomFor(const RecordRequest& request);
+    /// The next one that still has to be closed, or that file; null without one. Whoever lets go of it closes it.
+    std::shared_ptr<RecordWriter> takeEnded(const std::string& file = "");
 
     const std::shared_ptr<Disk> disk_;
     const std::string top_;
@@ -169,6 +175,7 @@ protected:
 private:
     std::vector<OldRecord> findEarliest();
     void addUnlocked();
+    void closeEnded();
     bool isLocked(const OldRecord& record);
     int judge(bool isPrepared);
     int failure() const;
@@ -181,7 +188,8 @@ private:
     std::atomic<int> waiting_{0};
     std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock
 
-    std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
+    std::mutex turnMutex_;     // one turn at a time; nothing else waits for it
+    std::mutex closingMutex_;  // held over the disk by who closes a file; nobody waits for it
     ClockWatch clock_;
     RoomWatch room_;
     RecordDirWriteState writes_;
@@ -193,7 +201,7 @@ private:
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;
-    std::vector<std::shared_ptr<RecordWriter>> closing_;
+    std::deque<std::shared_ptr<RecordWriter>> closing_;
     std::map<std::string, std::int64_t> refused_;  // cameras that lack room, and when that was, on the steady clock
 };
 

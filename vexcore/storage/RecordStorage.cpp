@@ -75,7 +75,9 @@ int RecordStorage::startFile(const RecordBlock& block) {
     const std::shared_ptr<RecordWriter> last = takeWriter();
     if (last != nullptr) {
         const RecordDirectory::Waiting waiting(*directory_);
-        last->close();
+        // Unless the camera may go on in it, that has time.
+        const bool isOver = !mayContinue_ || dayName(lastVideoSecond_) != last->place().day.day;
+        isOver ? directory_->close(last) : static_cast<void>(last->close());
         wasted_.add(directory_, last->place(), last->length());
         ended_ = last->place().record();
     }

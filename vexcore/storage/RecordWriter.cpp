@@ -134,6 +134,11 @@ void RecordWriter::markDay() {
     if (!dayMark_->write(name.data(), name.size(), dayMark_->length()) || !dayMark_->sync()) dayMark_ = nullptr;
 }
 
+bool RecordWriter::finish() {
+    const std::lock_guard guard(mutex_);
+    return file_ != nullptr && index_ && !isCopy() && index_->finishItem();
+}
+
 bool RecordWriter::close() {
     const std::lock_guard guard(mutex_);
     if (file_ == nullptr) return true;

@@ -45,6 +45,9 @@ public:
     /// Waits until all that was written is safe on the disk. Only then does an index of copies tell of it: what stands
     /// there has arrived, whatever happens.
     bool makeSafe();
+    /// Nothing more will be written. True when its index tells all of it and only has to be closed, which may take
+    /// long.
+    bool finish();
     /// Any thread may close it, also one that gave up on a disk. Whether all that was written is safe there.
     bool close();
     /// From now on, what `write` has taken is safe on the disk when it returns.

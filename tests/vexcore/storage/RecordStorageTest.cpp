@@ -14,6 +14,8 @@
 #include "base/Settings.h"
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
+#include "platform/TimeUnits.h"
+#include "tests/Await.h"
 #include "tests/OwnNamespace.h"
 #include "tests/vexcore/disks/TestLogs.h"
 #include "tests/vexcore/storage/TestRecorder.h"
@@ -387,6 +389,44 @@ TEST_F(RecordStorageTest, IsPlayedWhileItIsRecordedOverMidnight) {
     recorder->storage.close();
     EXPECT_EQ(playOn(), 0);
     EXPECT_EQ(played, recorder->recorded);
+}
+
+/// At midnight all end their files at once, and soon after that the full ones, too. A disk takes long to make them
+/// safe.
+TEST_F(RecordStorageTest, BeginsAFileWhileThoseOfOtherCamerasEnd) {
+    const RecordSource yard{"yard_1", "10.0.0.6", 1};
+    const std::int64_t midnight = Noon + quenor::SecondsPerDay / 2;
+    for (const auto& [name, end] : {std::pair<std::string, std::int64_t>{"a", Noon}, {"b", midnight}}) {
+        const auto recorder = start(20, {Gate}, {name});
+        recorder->directories.setPolicy({yard});
+        RecordStorage other(recorder->directories, *recorder);
+        ASSERT_EQ(other.open(yard, false), 0);
+        recorder->camera.setTime(end - 10);
+        for (int i = 0; i < 10; ++i) {  // then a file is full
+            const TestCamera::Second second = recorder->camera.next();
+            ASSERT_EQ(recorder->storage.write(second.block()), 0);
+            ASSERT_EQ(other.write(second.block()), 0);
+            recorder->recorded += second.packets;
+        }
+        std::vector<std::unique_ptr<quenor::DiskFault>> busy;
+        for (const RecordSource& source : {Gate, yard}) {
+            const std::string day = folder_ / name + "/record/" + sourceFolderName(source) + "/2024-01-01";
+            for (const auto& entry : std::filesystem::directory_iterator(day)) {
+                if (isRecordFile(entry.path().filename()))
+                    busy.push_back(std::make_unique<quenor::DiskFault>(entry.path(), quenor::DiskFault::Stuck));
+            }
+        }
+        const TestCamera::Second next = recorder->camera.next();
+        auto ending = std::async(std::launch::async, [&] { return recorder->storage.write(next.block()); });
+        busy.front()->awaitCall();
+        auto beginning = std::async(std::launch::async, [&] { return other.write(next.block()); });
+        EXPECT_EQ(beginning.wait_for(LongestWait), std::future_status::ready);
+        busy.clear();
+        EXPECT_EQ(ending.get(), 0);
+        EXPECT_EQ(beginning.get(), 0);
+        other.close();
+        EXPECT_TRUE(play(recorder->disks, yard, {end - 10}) == recorder->recorded + next.packets);
+    }
 }
 
 TEST_F(RecordStorageTest, KeepsTheOrderOfShortRecordingsOnTwoDisks) {

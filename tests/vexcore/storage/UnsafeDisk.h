@@ -68,9 +68,11 @@ private:
             return true;
         }
         bool sync() override {
-            const std::lock_guard guard(disk_.mutex_);
+            std::unique_lock guard(disk_.mutex_);
             const std::vector<Piece> pieces = std::exchange(disk_.unsafe_[path_], {});
-            if (pieces.empty() || !std::exchange(disk_.failsNext_, false)) return file_->sync();
+            const bool fails = !pieces.empty() && std::exchange(disk_.failsNext_, false);
+            guard.unlock();
+            if (!fails) return file_->sync();
             lose(path_, pieces);
             return false;
         }
