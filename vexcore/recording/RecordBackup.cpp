@@ -123,6 +123,9 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
         failures_.clear();  // which were those of the disk
         return Result::RecordNoRoot;
     }
+    const Disks home = disks(false);
+    const auto isServer = [](const auto& disk) { return !disk->hasIndexes(); };
+    const bool canBeLocked = home.empty() || !std::all_of(home.begin(), home.end(), isServer);
     RecordTimeline timeline(backups, CameraChoice::wherever(source_));
     timeline.load();
     for (const std::string& day : timeline.days()) {
@@ -133,6 +136,7 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
             const auto failures = failures_.find(file.path());
             if (failures != failures_.end() && failures->second >= MostAttempts) continue;
             if (file.disk->presenceOf(file.path()) == Disk::Presence::No) continue;
+            if (file.entry->isLocked() && !canBeLocked) continue;
             // The others wait, too: copies are played in the order in which they were made.
             if (isInUse(file)) return Result::NotReady;
             const int result = copy(file, goesOn);

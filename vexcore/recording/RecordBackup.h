@@ -11,7 +11,8 @@
 namespace vexcore {
 
 /// Copies what a camera recorded onto the backup disks of its group to the other disks there. A file that has arrived
-/// as a whole leaves the backup disk. One thread uses it at a time.
+/// as a whole leaves the backup disk. One with something locked stays where only servers would take it, as nothing can
+/// be locked there. One thread uses it at a time.
 class RecordBackup {
 public:
     /// So many bytes are copied at once, or one second of the recording if that has more; 0: a usual piece of its file.

@@ -515,6 +515,17 @@ TEST(RecordBackup, BlamesNoServerForItsOwnRests) {
     EXPECT_EQ(backup.copyNext(rest), 0);
     EXPECT_EQ(home->disk().check(), Disk::Usable);
     EXPECT_TRUE(play({std::shared_ptr<Disk>(home, &home->disk())}, Gate, {Noon}) == recorded);
+
+    // Nothing can be locked there, so evidence stays.
+    ASSERT_EQ(storage.open(Gate, true), 0);
+    const TestCamera::Second evidence = camera.next();
+    ASSERT_EQ(storage.write(evidence.block()), 0);
+    storage.close();
+    const auto away = directories.directories()[1];
+    const Disks backups{std::shared_ptr<Disk>(away, &away->disk())};
+    ASSERT_EQ(setRecordsLocked(backups, Gate, {Noon + 8}, true), 0);
+    EXPECT_EQ(backup.copyNext(rest), Result::RecordNoData);
+    EXPECT_TRUE(play(backups, Gate, {Noon + 8}) == evidence.packets);
     directories.stop();
 }
 
