@@ -100,6 +100,14 @@ bool isInUse(const TimelineFile& file) {
            file.disk->open(file.path(), FileUse::Read) != nullptr;
 }
 
+/// Whether all of a copy is there. Some servers say so though their disk had no room for its end.
+bool end(RecordWriter& copy) {
+    const RecordPlace& place = copy.place();
+    quenor::FileState file;
+    return copy.close() && (place.hasIndex || (place.disk->presenceOf(place.path(), file) == Disk::Presence::Yes &&
+                                               file.length >= copy.length()));
+}
+
 /// To copy a file takes minutes, and meanwhile somebody may lock or unlock what it holds.
 std::shared_ptr<const IndexEntry> asItIsNow(const TimelineFile& file) {
     const auto entries = file.disk->hasIndexes() ? file.index->read() : nullptr;
@@ -204,7 +212,7 @@ bool RecordBackup::lockArrived(const TimelineFile& file, std::size_t arrived) co
 
 int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
                             std::unique_ptr<RecordWriter>& writer) const {
-    if (writer != nullptr && !std::exchange(writer, nullptr)->close()) return Result::RecordWriteFailed;
+    if (writer != nullptr && !end(*std::exchange(writer, nullptr))) return Result::RecordWriteFailed;
     const IndexHead& head = file.entry->head;
     RecordRequest request{parseSourceFolder(file.day.source).value_or(source_), head.beginTime + item.time,
                           head.timeZone, head.daylightSaving, head.stream};
@@ -269,7 +277,7 @@ int RecordBackup::copyFrom(std::size_t first, const TimelineFile& file, DiskFile
         unsafe = 0;
         if (!goesOn()) return Result::RecordNotReady;
     }
-    if (writer != nullptr && !writer->close()) return Result::RecordWriteFailed;
+    if (writer != nullptr && !end(*writer)) return Result::RecordWriteFailed;
     if (unsafe > 0) goesOn();  // whoever stops it now has the whole file at home
     return 0;
 }

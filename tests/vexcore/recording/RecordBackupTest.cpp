@@ -526,6 +526,18 @@ TEST(RecordBackup, BlamesNoServerForItsOwnRests) {
     ASSERT_EQ(setRecordsLocked(backups, Gate, {Noon + 8}, true), 0);
     EXPECT_EQ(backup.copyNext(rest), Result::RecordNoData);
     EXPECT_TRUE(play(backups, Gate, {Noon + 8}) == evidence.packets);
+
+    // Some servers say that they have all, though their disk had no room for the end.
+    ASSERT_EQ(setRecordsLocked(backups, Gate, {Noon + 8}, false), 0);
+    const std::string copy =
+        folder / "home/record/gate_1_10.0.0.5_3/2024-01-01/" + recordFileName("gate_1_10.0.0.5_3", Noon + 8);
+    const auto loseEnd = [&] {
+        std::filesystem::resize_file(copy, evidence.packets.size() - 1);
+        return true;
+    };
+    EXPECT_EQ(backup.copyNext(loseEnd), Result::RecordWriteFailed);
+    EXPECT_EQ(backup.copyNext(rest), 0);
+    EXPECT_EQ(std::filesystem::file_size(copy + "1"), evidence.packets.size());
     directories.stop();
 }
 
