@@ -87,7 +87,7 @@ public:
     static void getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>& spaces);
 
     /// What is locked is never deleted to make room. Of a time that isn't over yet, only what is there by now is
-    /// locked: lock again once it is over. -728 (RecordNoData) when nothing was recorded then.
+    /// locked: lock again some four seconds after its end. -728 (RecordNoData) when nothing was recorded then.
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
     // All four wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played,
