@@ -26,6 +26,8 @@ std::optional<std::string> readNote(Disk& disk, const std::string& path) {
 
 bool writeNote(Disk& disk, const std::string& path, const std::string& text) {
     const std::string fresh = freshPath(path);
+    // After a power cut, the fresh one may be all that there is.
+    if (disk.presenceOf(path) != Disk::Presence::Yes) disk.move(fresh, path);
     if (!disk.clear(fresh, 0)) return false;
     {
         const auto file = disk.open(fresh, FileUse::Append);

@@ -17,6 +17,7 @@
 #include "tests/TempFolder.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/DiskMarks.h"
+#include "vexcore/disks/DiskNote.h"
 #include "vexcore/disks/DiskWorkers.h"
 #include "vexcore/disks/MountMemory.h"
 
@@ -186,6 +187,23 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Failed);
     EXPECT_EQ(present.check(), Disk::Failed);
     EXPECT_EQ(present.check(), Disk::Failed);  // nor later
+}
+
+/// Also after a power cut in the moment in which the new one takes over, on a disk that is full by now.
+TEST(DiskNote, StaysUntilANewOneIsThere) {
+    const TempFolder folder;
+    LocalDisk disk(folder / "");
+    ASSERT_EQ(disk.check(), Disk::Usable);
+    ASSERT_TRUE(writeNote(disk, folder / "note", "old"));
+    std::filesystem::rename(folder / "note", folder / "note.new");
+    EXPECT_EQ(readNote(disk, folder / "note"), "old");
+    {
+        const quenor::DiskFault full(folder / "", quenor::DiskFault::Full);
+        EXPECT_FALSE(writeNote(disk, folder / "note", "new"));
+    }
+    EXPECT_EQ(readNote(disk, folder / "note"), "old");
+    EXPECT_TRUE(writeNote(disk, folder / "note", "new"));
+    EXPECT_EQ(readNote(disk, folder / "note"), "new");
 }
 
 /// Whoever recorded before may have been another user.
