@@ -7,7 +7,7 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
-#include "vexcore/disks/Disk.h"
+#include "vexcore/disks/DiskNote.h"
 
 namespace vexcore {
 namespace {
@@ -22,21 +22,18 @@ struct Remembered {
     long long time = 0, run = 0;
 
     bool read(Disk& disk, const std::string& path) {
-        const Disk::Presence presence = disk.presenceOf(path);
-        if (presence == Disk::Presence::No) return true;
-        const auto file = presence == Disk::Presence::Yes ? disk.open(path, FileUse::Read) : nullptr;
-        char text[64] = "";
-        if (file == nullptr || file->read(text, sizeof text - 1, 0) < 0) return false;
-        std::sscanf(text, "%lld %lld", &time, &run);
-        return true;
+        const auto text = readNote(disk, path);
+        if (text) std::sscanf(text->c_str(), "%lld %lld", &time, &run);
+        return text.has_value();
     }
     void write(Disk& disk, const std::string& path) const {
         char text[64];
         std::snprintf(text, sizeof text, "%-19lld %-11lld\n", time, run);
-        auto file = disk.open(path, FileUse::Change);
-        // A missing one has to be made, and a server can't change any.
-        if (file == nullptr && disk.clear(path, 0)) file = disk.open(path, FileUse::Append);
-        if (file != nullptr) file->write(text, std::strlen(text), 0);
+        if (const auto file = disk.open(path, FileUse::Change)) {
+            file->write(text, std::strlen(text), 0);
+        } else {
+            writeNote(disk, path, text);  // a missing one has to be made, and a server can't change any
+        }
     }
 };
 
