@@ -278,7 +278,10 @@ int RecordPlayback::read(char* buffer, int length) {
         // whose indexes would all be read for that.
         const auto& days = timeline_->days();
         const bool wasRecorded = isNewest && days.upper_bound(day_) == days.end() && isStillRecorded();
-        if (isNewest ? grow() : enterNext()) continue;
+        isRefused_ = false;
+        const bool goesOn = isNewest ? grow() : enterNext();
+        if (goesOn && isRefused_) return Result::RecordOpenFailed;  // what it goes on with comes next
+        if (goesOn) continue;
         if (!isOver && (wasRecorded || isStillRecorded())) return Result::NotReady;
         if (isOver || begun == DayIndex::countBegun()) return 0;
     }

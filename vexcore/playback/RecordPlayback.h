@@ -59,7 +59,7 @@ private:
     const IndexEntry& entry() const { return *files_[current_].entry; }
 
     bool isOpen_ = false;
-    bool isRefused_ = false;  // a file that is there, since the last start
+    bool isRefused_ = false;  // a file that is there, on the way to the next one
     std::unique_ptr<RecordTimeline> timeline_;
     TimeSpan time_;
 
