@@ -6,6 +6,7 @@
 #include <string>
 
 #include "tests/vexcore/life/Drives.h"
+#include "tests/vexcore/life/FtpServer.h"
 #include "tests/vexcore/life/Room.h"
 
 namespace life {
@@ -206,7 +207,8 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     }
     // What begins behind a gap has to begin before the end.
     if (first == all.end() || timeOf(*first) + (gap > SmallestGap ? 1 : 0) > end) return;
-    const bool mayBeNext = nextKey != all.end() && timeOf(*nextKey) <= begin + unsure;  // in another file
+    const bool mayBeNext = nextKey != all.end() && (timeOf(*nextKey) <= begin + unsure ||  // in another file
+                                                    beginsOnServer(camera, timeOf(*first), begin + unsure));
     if (part.empty() && (end <= begin + unsure || (mayBeNext && timeOf(*nextKey) >= end))) return;
     if (part.empty())
         return judgeMissing(camera, first->number, "nothing comes" + asked + ": " + std::to_string(result));
@@ -232,7 +234,12 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     }
     if (first != all.end() && timeOf(*first) < end)
         return judgeMissing(camera, first->number, describe(camera, first->number) + " doesn't come any more" + asked);
-    if (timeOf(part.back()) > end + SmallestGap) fail(describe(camera, part.back().number) + " comes, too" + asked);
+    // Where there is no index, all comes until the next key picture.
+    const bool mayGoOn = ftpServer->drive != nullptr && std::none_of(part.begin(), part.end(), [&](const Played& each) {
+                             return each.isKey && timeOf(each) > end;
+                         });
+    if (timeOf(part.back()) > end + SmallestGap && !mayGoOn)
+        fail(describe(camera, part.back().number) + " comes, too" + asked);
 }
 
 }  // namespace life

@@ -34,12 +34,6 @@ std::int64_t now(clockid_t clock) {
 std::int64_t timeOf(const timespec& time) { return time.tv_sec * Second + time.tv_nsec / 1000; }
 timespec specOf(std::int64_t time) { return {time / Second, time % Second * 1000}; }
 
-long answer(long result) {
-    if (result >= 0 || result < -4095) return result;
-    errno = static_cast<int>(-result);
-    return -1;
-}
-
 /// What was written has the machine's time, not the real one.
 template <class Result>
 Result stamp(int file, Result result) {

@@ -65,7 +65,8 @@ bool touch(const std::string& path, Access access, std::int64_t length) {
 }  // namespace
 
 const char* nameOf(Drive::Trouble trouble) {
-    static constexpr const char* names[] = {"works", "is slow", "is read-only", "is gone", "hangs", "is taken out"};
+    static constexpr const char* names[] = {"works", "is slow",      "is read-only",    "is gone",
+                                            "hangs", "is taken out", "breaks transfers"};
     return names[trouble];
 }
 
@@ -88,9 +89,9 @@ void removeDrives() {
 }
 
 void beginTrouble(Drive& drive, Drive::Trouble trouble, std::int64_t delay) {
-    drive.trouble = trouble;
+    drive.trouble = drive.isServer && trouble == Drive::TakenOut ? Drive::Breaks : trouble;
     drive.delay = delay;
-    if (trouble != Drive::TakenOut) return;
+    if (drive.trouble != Drive::TakenOut) return;
     move(drive.root, shelfOf(drive));
     drive.throughput.forgetMemory();
 }
@@ -99,6 +100,8 @@ void endTrouble(Drive& drive) {
     if (drive.trouble == Drive::TakenOut) move(shelfOf(drive), drive.root);
     drive.trouble = Drive::None;
 }
+
+std::string Drive::name() const { return isServer ? "me(secret)@ftp://127.0.0.1:" + std::to_string(ServerPort) : root; }
 
 void Drive::fillUp() {
     isFull = true;

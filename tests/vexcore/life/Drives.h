@@ -6,6 +6,7 @@
 
 #include "tests/vexcore/life/Machine.h"
 #include "tests/vexcore/life/Throughput.h"
+#include "vexcore/disks/Disk.h"
 
 namespace life {
 
@@ -18,12 +19,14 @@ struct Drive {
         Gone,      // nothing can be read either
         Hangs,     // nobody gets an answer
         TakenOut,  // nothing is mounted at its place
+        Breaks,    // transfers, in its place on a server
     };
-    static constexpr int MostFiles = 30;
+    static constexpr int MostFiles = 30, ServerPort = 2121;
 
     char root[200] = "";
     bool isForBackups = false;
-    int files = 0;  // that recordings may take
+    bool isServer = false;  // which the recorder reaches by FTP
+    int files = 0;          // that recordings may take
     Trouble trouble = None;
     std::int64_t delay = 0;
     std::int64_t pace = 0;     // how long a write takes at most while nothing is wrong
@@ -32,6 +35,9 @@ struct Drive {
     bool isFull = false;  // of what others have put there
     Throughput throughput;
 
+    /// The recorder's for it.
+    std::string name() const;
+    vexcore::DiskKind kind() const { return isServer ? vexcore::DiskKind::Ftp : vexcore::DiskKind::Local; }
     std::string path(const std::string& name) const { return std::string(root) + "/" + name; }
     /// Others fill it, or take their files away again.
     void fillUp();

@@ -12,6 +12,7 @@
 #include "base/Settings.h"
 #include "tests/vexcore/life/Clocks.h"
 #include "tests/vexcore/life/Drives.h"
+#include "tests/vexcore/life/FtpServer.h"
 #include "tests/vexcore/life/Ledger.h"
 #include "tests/vexcore/life/Recorder.h"
 #include "tests/vexcore/life/Room.h"
@@ -84,6 +85,8 @@ void build(const std::string& folder) {
     chooseCameras();
     chooseFileSize();
     chooseDrives(folder);
+    ftpServer = makeShared<FtpServer>();
+    if (isChance(40)) buildFtpServer(drives->all[random(drives->count)]);
 }
 
 /// What happens to the recorder from outside.
@@ -96,6 +99,7 @@ public:
             if (drive.trouble != Drive::None) ledger->lastTrouble = machine->steady;
             if (drive.trouble == Drive::Slow && ledger->queueMemory != 0) ledger->excuse(BetweenLooks, Minute);
         }
+        followFtpServer();
         clocks_.goOn();
         for (Camera& camera : *ledger) {
             if (camera.awayUntil != 0 || !isChance(1) || !isChance(20)) continue;
@@ -150,10 +154,13 @@ private:
         if (room.all == 0) room = backup;
         const int needed = 2 * ledger->cameraCount + 2;
         const bool mayBeAway = backup.all > 0 && machine->steady < ledger->lastTrouble + Ledger::LongestSlow;
+        // Each counts what the other has recorded onto a server every half-hour, and makes room for all of it then.
+        const bool isShared = ftpServer->drive != nullptr && ledger->recorderCount > 1;
         const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil ||
                             (mayBeAway && backup.all - backup.recorded < needed);
-        if (isFull) ledger->lastFull = machine->steady;
-        if (room.hasTooMany) ledger->lastDisorder = machine->steady + BetweenLooks;  // or until just before the next
+        if (isFull || isShared) ledger->lastFull = machine->steady;
+        if (room.hasTooMany || isShared)
+            ledger->lastDisorder = machine->steady + BetweenLooks;  // or until just before the next
         for (Camera& camera : *ledger) {
             const bool hasRoom = camera.isCycle ? room.all - room.kept >= needed : !isFull;
             if (!hasRoom) camera.excuse(Minute, Minute);
@@ -225,6 +232,7 @@ void playLife(std::uint64_t seed, std::int64_t hours, const std::string& folder,
     Fate fate;
     for (; machine->steady < ledger->lastMoment; sleep(BetweenLooks)) fate.goOn();
     for (Drive& drive : *drives) endTrouble(drive);
+    followFtpServer();
     ledger->mustEnd[1] = ledger->mustEnd[2] = true;
     while (isRunning(1) || isRunning(2)) sleep(Second);
     for (const Camera& camera : *ledger) {

@@ -1,13 +1,14 @@
-// Plays the life of a recorder by chance: cameras send, disks fail and come back, the recorder is killed and started
-// again, another one records beside it, and somebody searches, plays and locks. What has to hold of all that, Audit.h
-// tells. The whole machine is simulated (Machine.h), so hours pass in seconds, and a life that fails does so again.
+// Plays the life of a recorder by chance: cameras send, disks and an FTP server fail and come back, the recorder is
+// killed and started again, another one records beside it, and somebody searches, plays and locks. What has to hold of
+// all that, Audit.h tells. The whole machine is simulated (Machine.h), so hours pass in seconds, and a life that fails
+// does so again.
 //
 // In half of the lives, disks take a few times what the cameras send and no more, and no picture may be lost for that.
 // In half of them, clocks may be years off: the recorder's begins in the past at each start or is set wrong for some
 // hours, the cameras' are wrong until somebody sets them, and nothing runs for days.
 //
-// Nobody expects anything of the seconds around a disk's trouble and of a night in which clocks change. Servers,
-// shares, sound, other picture sizes and power cuts don't occur yet.
+// Nobody expects anything of the seconds around a disk's trouble and of a night in which clocks change. Shares,
+// sound, other picture sizes and power cuts don't occur yet.
 //
 //     LIFE=17 vexcore_life_tests                              plays life 17
 //     LIFE=1 LAST_LIFE=500 LIFE_HOURS=24 vexcore_life_tests   plays 500 lives of a day until one fails

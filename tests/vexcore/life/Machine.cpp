@@ -23,7 +23,8 @@ namespace {
 struct Thread {
     std::atomic<int> turn{0};
     std::int64_t due = 0;
-    const void* object = nullptr;  // that it waits for
+    const void* object = nullptr;                      // that it waits for
+    const std::function<bool()>* condition = nullptr;  // of the network, for which it waits
     bool isCalled = false, isWaiting = false, hasEnded = false;
     pthread_t id{};
     void* (*body)(void*) = nullptr;
@@ -92,6 +93,11 @@ Next findNext() {
     }
 }
 
+void lookAtNetwork() {
+    for (Thread* thread : threads)
+        thread->isCalled = thread->isCalled || (thread->condition != nullptr && (*thread->condition)());
+}
+
 void giveTo(int program) {
     machine->running = program;
     give(machine->programs[program].turn);
@@ -106,10 +112,15 @@ Thread* choose() {
             return next.thread;
         }
         own().due = Forever;
-        for (const Thread* thread : threads) own().due = std::min(own().due, thread->readyAt());
+        for (const Thread* thread : threads) {
+            own().due = std::min(own().due, thread->readyAt());
+            own().isListening |= thread->condition != nullptr;
+        }
         giveTo(next.program);
         await(own().turn);
         own().due = Forever;
+        own().isListening = false;
+        lookAtNetwork();
     }
 }
 
@@ -172,7 +183,7 @@ void startProgram(int number, const std::function<void()>& work) {
         threads.clear();
         own().hasEnded = true;
         giveTo(findNext().program);
-        _exit(0);
+        while (true) systemCall(SYS_pause);  // until it is killed: whatever it has open ends then and not at any time
     }
     program.process = process;
 }
@@ -184,6 +195,8 @@ void killProgram(int number) {
     waitpid(program.process, nullptr, 0);
     program.process = 0;
     program.due = Forever;
+    program.isListening = false;
+    callNetwork();
 }
 
 bool isRunning(int number) {
@@ -225,6 +238,20 @@ bool wait(const void* object, std::int64_t due) {
 
 void callAll(const void* object) {
     for (Thread* thread : threads) thread->isCalled |= thread->isWaiting && thread->object == object;
+}
+
+bool waitForNetwork(const std::function<bool()>& holds, std::int64_t due) {
+    self->condition = &holds;
+    const bool isCalled = wait(nullptr, due);
+    self->condition = nullptr;
+    return isCalled;
+}
+
+void callNetwork() {
+    lookAtNetwork();
+    for (Machine::Program& program : machine->programs) {
+        if (program.isListening) program.due = std::min(program.due, machine->steady);
+    }
 }
 
 int startThread(pthread_t* id, const pthread_attr_t* attributes, void* (*body)(void*), void* argument) {

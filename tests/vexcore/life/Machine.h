@@ -21,9 +21,10 @@ struct Machine {
         pid_t process = 0;           // 0 when it doesn't run
         std::int64_t due = Forever;  // when one of its threads can go on
         std::atomic<int> turn{0};
+        bool isListening = false;  // one of its threads waits for the network
         bool hasEnded = false;
     };
-    static constexpr int MostPrograms = 3;
+    static constexpr int MostPrograms = 4;
 
     std::int64_t steady = 0;      // microseconds, as all times here
     std::int64_t wallAhead = 0;   // of the clock on the wall, which somebody may set

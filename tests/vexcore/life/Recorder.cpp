@@ -9,6 +9,7 @@
 #include "tests/vexcore/life/Drives.h"
 #include "tests/vexcore/life/Visitor.h"
 #include "vexcore/archive/RecordConversion.h"
+#include "vexcore/disks/DiskMaker.h"
 
 namespace life {
 
@@ -46,11 +47,13 @@ void Recorder::nameDrives() {
     std::vector<DirectorySettings> settings;
     for (const Drive& drive : *drives) {
         DirectorySettings& next = settings.emplace_back();
-        next.root = next.diskName = drive.root;
+        next.kind = drive.kind();
+        next.diskName = drive.name();
+        next.root = findRoot(next.kind, next.diskName);
         next.group = 1;
         next.attribute = drive.isForBackups ? 4 : 1;
         next.fileSize = ledger->fileSize;
-        next.usableSpace = (2 * drive.files + 1) * ledger->fileSize / 2 * 100 / 95;
+        next.usableSpace = (2 * drive.files + 1) * ledger->fileSize / 2 * 100 / (drive.isServer ? 100 : 95);
     }
     backup.start();
     directories.setDirectories(settings);

@@ -78,6 +78,16 @@ Room countRoom(bool isForBackups) {
     return room;
 }
 
+bool beginsOnServer(const Camera& camera, std::int64_t first, std::int64_t last) {
+    Begins begins;
+    for (const Drive& drive : *drives) {
+        if (drive.isServer) listFiles(drive, begins);
+    }
+    const auto& files = begins[&camera];
+    const auto next = files.lower_bound(first);
+    return next != files.end() && *next <= last;
+}
+
 int countOlderFiles(const Camera& camera, int number) {
     Begins begins;
     for (const Drive& drive : *drives) {

@@ -13,6 +13,8 @@ struct Room {
     bool hasTooMany = false;  // on one disk, whose own earliest go then
 };
 Room countRoom(bool isForBackups);
+/// Whether a file on a server begins in that time. Nobody knows what its first pictures build on.
+bool beginsOnServer(const Camera& camera, std::int64_t first, std::int64_t last);
 /// How many recordings of cameras in a cycle are older than the file in which a picture was, and may go.
 int countOlderFiles(const Camera& camera, int number);
 

@@ -3,6 +3,8 @@
 #include <pthread.h>
 #include <sys/syscall.h>
 
+#include <cerrno>
+
 namespace life {
 
 /// Asks the real system, past the functions that the machine defines. A failure gives the negative of its errno.
@@ -16,6 +18,13 @@ inline long systemCall(long number, long a = 0, long b = 0, long c = 0, long d =
                  : "a"(number), "D"(a), "S"(b), "d"(c), "r"(r10), "r"(r8), "r"(r9)
                  : "rcx", "r11", "memory");
     return result;
+}
+
+/// What the C library's function gives for that.
+inline long answer(long result) {
+    if (result >= 0 || result < -4095) return result;
+    errno = static_cast<int>(-result);
+    return -1;
 }
 
 int startRealThread(pthread_t* id, const pthread_attr_t* attributes, void* (*body)(void*), void* argument);

@@ -6,6 +6,7 @@
 #include "tests/vexcore/life/Audit.h"
 #include "tests/vexcore/life/Drives.h"
 #include "vexcore/RecordRetriever.h"
+#include "vexcore/Results.h"
 
 namespace life {
 
@@ -19,8 +20,8 @@ void nameDrives() {
     std::vector<RecordDirInfo> infos;
     for (const Drive& drive : *drives) {
         RecordDirInfo& info = infos.emplace_back();
-        info.setDiskType(1);
-        info.setDiskName(drive.root);
+        info.setDiskType(static_cast<int>(drive.kind()));
+        info.setDiskName(drive.name().c_str());
         info.setAttribute(drive.isForBackups ? 4 : 1);
     }
     RecordRetriever::setRecordDirList(infos);
@@ -55,9 +56,18 @@ RecordInfo infoOf(const Camera& camera, const Part& part) {
     return info;
 }
 
+void unlock(Camera& camera) {
+    for (int i = 0; i < camera.count; ++i) camera.pictures[i].isLocked = false;
+    camera.lockedCount = 0;
+    const int result = RecordRetriever::unlockRecord(infoOf(camera, {}));
+    note(std::string("unlocks ") + camera.device + ": " + std::to_string(result));
+    ledger->lastDisorder = machine->steady;  // what is old now may go again
+}
+
 void lock(Camera& camera, const Part& part) {
     const int result = RecordRetriever::lockRecord(infoOf(camera, part));
     note(std::string("locks ") + camera.device + " from " + part.text() + ": " + std::to_string(result));
+    if (result == Result::RecordLockFailed) return unlock(camera);  // a server has some of it, and the rest is locked
     if (result != 0) return;
     int opened = 0;
     for (const Played& played : play(camera, part.begin, part.end, opened)) {
@@ -67,14 +77,6 @@ void lock(Camera& camera, const Part& part) {
         picture.isLocked = picture.isDue = true;
         ++camera.lockedCount;
     }
-}
-
-void unlock(Camera& camera) {
-    for (int i = 0; i < camera.count; ++i) camera.pictures[i].isLocked = false;
-    camera.lockedCount = 0;
-    const int result = RecordRetriever::unlockRecord(infoOf(camera, {}));
-    note(std::string("unlocks ") + camera.device + ": " + std::to_string(result));
-    ledger->lastDisorder = machine->steady;  // what is old now may go again
 }
 
 /// Files go that lie within the time, and what is locked in them, too.
