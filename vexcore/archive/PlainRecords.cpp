@@ -135,6 +135,11 @@ std::shared_ptr<const DayIndex::Entries> readPlainDay(Disk& disk, const RecordDa
         entry->items[0].duration =
             static_cast<std::int32_t>(std::clamp<std::int64_t>(end - entry->head.beginTime, 0, quenor::SecondsPerDay));
     }
+    // Of two that began in the same second, the one that ended first was recorded first. What came home from a backup
+    // disk has the later name.
+    std::stable_sort(entries->begin(), entries->end(), [](const auto& a, const auto& b) {
+        return std::pair(a.head.beginTime, a.endTime()) < std::pair(b.head.beginTime, b.endTime());
+    });
     return entries;
 }
 

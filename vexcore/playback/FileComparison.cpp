@@ -4,6 +4,7 @@
 #include <functional>
 #include <string_view>
 
+#include "vexcore/archive/PlainRecords.h"
 #include "vexcore/media/PesHeader.h"
 #include "vexcore/media/TransportPacket.h"
 
@@ -47,6 +48,11 @@ Packets countSame(const Packets& sample, const Packets& packets) {
     return same;
 }
 
+/// Where a file counts as a whole, its key pictures have to tell what lies around a time.
+std::shared_ptr<const IndexEntry> divideAt(std::int64_t time, const IndexEntry& whole, DiskFile& file) {
+    return withKey(*withKey(whole, findKeyAt(file, whole, time - 1)), findKeyAfter(file, whole, time));
+}
+
 /// Where the earlier file may hold the first picture of the later one: from the last item that had begun until then, to
 /// the first one that began afterwards.
 std::pair<std::int64_t, std::int64_t> placeOf(const IndexEntry& earlier, std::int64_t time) {
@@ -67,8 +73,7 @@ std::pair<std::int64_t, std::int64_t> placeOf(const IndexEntry& earlier, std::in
 std::optional<FileOverlap> FileComparison::findOverlap(const TimelineFile& earlier, const TimelineFile& later) {
     const IndexEntry &one = *earlier.entry, &other = *later.entry;
     const std::int64_t time = one.head.beginTime + later.order - earlier.order;  // by the earlier one's clock
-    if (!earlier.disk->hasIndexes() || time < one.head.beginTime || time > one.endTime() + SmallestGap)
-        return std::nullopt;
+    if (time < one.head.beginTime || time > one.endTime() + SmallestGap) return std::nullopt;
     const std::string files = earlier.path() + '\n' + later.path() + '\n' + std::to_string(other.dataSize());
     if (const auto known = known_.find(files); known != known_.end()) {
         const auto& [size, overlap] = known->second;
@@ -83,7 +88,8 @@ std::optional<FileOverlap> FileComparison::findOverlap(const TimelineFile& earli
     if (isFull && one.lastTime() < time && one.endTime() <= time) return std::nullopt;
     const auto next = later.disk->open(later.path(), FileUse::Read);
     if (next == nullptr) return std::nullopt;
-    const auto overlap = compare(*file, one.dataSize(), placeOf(one, time), *next, other.dataSize());
+    const auto parts = earlier.disk->hasIndexes() ? earlier.entry : divideAt(time, one, *file);
+    const auto overlap = compare(*file, one.dataSize(), placeOf(*parts, time), *next, other.dataSize());
     known_[files] = {one.dataSize(), overlap};
     return overlap;
 }

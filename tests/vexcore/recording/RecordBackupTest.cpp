@@ -585,10 +585,17 @@ TEST(RecordBackup, BringsEachSecondHomeFromAServer) {
         return true;
     }),
               Result::RecordIoError);
-    EXPECT_EQ(backup.copyNext([] { return true; }), 0);
-    const auto home = directories.directories()[1];
+    const std::string whole = std::accumulate(recorded.begin(), recorded.end(), std::string());
+    const auto away = directories.directories()[0], home = directories.directories()[1];
     const Disks disks{std::shared_ptr<Disk>(home, &home->disk())};
-    EXPECT_TRUE(play(disks, Gate, {Noon}) == std::accumulate(recorded.begin(), recorded.end(), std::string()));
+    int plays = 0;
+    EXPECT_EQ(backup.copyNext([&] {
+        EXPECT_TRUE(play({{away, &away->disk()}, disks[0]}, Gate, {Noon}) == whole) << "once, though both have it";
+        return ++plays > 0;
+    }),
+              0);
+    EXPECT_GT(plays, 0);
+    EXPECT_TRUE(play(disks, Gate, {Noon}) == whole);
     EXPECT_TRUE(play(disks, Gate, {Noon + 20}) == recorded[20]);
     const RecordDay day{home->disk().root(), sourceFolderName(Gate), dayName(Noon)};
     EXPECT_TRUE(DayIndex::of(disks[0], day, IndexKind::Backup)->read()->front().isLocked())
