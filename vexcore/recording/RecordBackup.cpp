@@ -14,7 +14,7 @@ namespace vexcore {
 namespace {
 
 constexpr int MostAttempts = 3;  // as the whole disk may fail for a moment
-constexpr std::size_t ComparedAtOnce = 4 << 20;
+constexpr std::size_t ReadAtOnce = 4 << 20;
 
 /// What may be a copy of another recording or of a part of it.
 struct Copy {
@@ -52,7 +52,7 @@ std::vector<Copy> findCopies(const std::shared_ptr<Disk>& disk, const TimelineFi
 /// With how many bytes of the original, from an offset on, the copy begins. -1 when it may not go on.
 std::int64_t countSame(DiskFile& copy, std::int64_t size, DiskFile& original, std::int64_t offset,
                        const std::function<bool()>& goesOn) {
-    std::vector<std::uint8_t> bytes(ComparedAtOnce), others(bytes.size());
+    std::vector<std::uint8_t> bytes(ReadAtOnce), others(bytes.size());
     std::int64_t same = 0;
     while (same < size) {
         if (same > 0 && !goesOn()) return -1;
@@ -67,8 +67,10 @@ std::int64_t countSame(DiskFile& copy, std::int64_t size, DiskFile& original, st
     return same;
 }
 
-/// What an index would say of a file on a disk that has none, where it counts as a whole. Null when it can't be read.
-std::shared_ptr<const IndexEntry> readParts(const TimelineFile& plain, DiskFile& file) {
+/// What an index would say of a file on a disk that has none, where it counts as a whole. Null when it can't be read or
+/// may not go on.
+std::shared_ptr<const IndexEntry> readParts(const TimelineFile& plain, DiskFile& file,
+                                            const std::function<bool()>& goesOn) {
     const IndexEntry& whole = *plain.entry;
     const auto locked = readNote(*plain.disk, plain.day.lockMark());
     if (!locked) return nullptr;
@@ -76,6 +78,7 @@ std::shared_ptr<const IndexEntry> readParts(const TimelineFile& plain, DiskFile&
     auto entry = std::make_shared<IndexEntry>(whole);
     auto& items = entry->items;
     items.clear();
+    std::int64_t rested = 0;
     RecordStream stream(file, 0, whole.head.beginTime);
     const bool isRead = stream.read([&](std::int64_t offset, const RecordStretch& stretch) {
         const auto time = static_cast<std::int32_t>(stretch.time - whole.head.beginTime);
@@ -88,7 +91,9 @@ std::shared_ptr<const IndexEntry> readParts(const TimelineFile& plain, DiskFile&
         }
         items.back().size += stretch.size;
         items.back().duration = std::max(items.back().duration, stretch.seconds);
-        return true;
+        if (offset - rested < std::int64_t{ReadAtOnce}) return true;
+        rested = offset;
+        return goesOn();
     });
     entry->head.stream = stream.attributes();
     return isRead && !items.empty() ? entry : nullptr;
@@ -234,7 +239,10 @@ int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
 int RecordBackup::copy(TimelineFile file, const std::function<bool()>& goesOn) {
     const std::string path = file.path();
     const auto source = file.disk->open(path, FileUse::Play);
-    if (source != nullptr && !file.disk->hasIndexes()) file.entry = readParts(file, *source);
+    bool isStopped = false;
+    const auto rest = [&] { return !(isStopped = !goesOn()); };
+    if (source != nullptr && !file.disk->hasIndexes()) file.entry = readParts(file, *source, rest);
+    if (isStopped) return Result::RecordNotReady;
     if (source == nullptr || file.entry == nullptr) {
         ++failures_[path];
         return Result::RecordOpenFailed;
