@@ -198,14 +198,29 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     place.sizeLimit = settings().fileSize;
     place.hasIndex = false;
     place.isSafeAtOnce = hasShownLimit_;
-    return nameFile(place, recordFileName(folder, request.time)) ? 0 : Result::RecordNameFailed;
+    if (!nameFile(place, recordFileName(folder, request.time))) return Result::RecordNameFailed;
+    const std::lock_guard guard(newestMutex_);
+    newest_.erase(place.day.folder());
+    return 0;
 }
 
-/// That of its newest file, as nothing tells more.
+/// That of its newest file, as nothing tells more. Cameras that find no room want to know each second.
 std::int64_t PlainDirectory::lastTime(const RecordRequest& request) {
+    const RecordDay day{disk_->root(), sourceFolderName(request.source), dayName(request.time)};
+    const std::int64_t now = quenor::Clock::steady();
+    {
+        const std::lock_guard guard(newestMutex_);
+        const auto known = newest_.find(day.folder());
+        if (known != newest_.end() && now - known->second.asked < Pause) return known->second.time;
+    }
     std::vector<OldRecord> files;
-    listFiles(*disk_, {disk_->root(), sourceFolderName(request.source), dayName(request.time)}, files);
-    return files.empty() ? 0 : files.back().beginTime;
+    const bool isListed = listFiles(*disk_, day, files) || disk_->presenceOf(day.folder()) == Disk::Presence::No;
+    if (!isListed) return request.time;  // it may have a newer one than any other disk
+    const std::int64_t time = files.empty() ? 0 : files.back().beginTime;
+    const std::lock_guard guard(newestMutex_);
+    std::erase_if(newest_, [&](const auto& newest) { return now - newest.second.asked >= Pause; });
+    newest_[day.folder()] = {time, now};
+    return time;
 }
 
 bool PlainDirectory::listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) {

@@ -53,8 +53,13 @@ private:
         std::int64_t first = 0, last = 0;  // on the steady clock
     };
     std::map<std::string, Refusals> refusals_;  // of cameras of which it took nothing in between
-    std::int64_t limitSince_ = 0;               // on the steady clock
-    std::int64_t nextMeasuring_ = 0;            // on the steady clock; 0 until all was counted once
+    std::mutex newestMutex_;                    // for moments
+    struct Newest {
+        std::int64_t time = 0, asked = 0;  // on the steady clock
+    };
+    std::map<std::string, Newest> newest_;  // when the newest file of a camera began
+    std::int64_t limitSince_ = 0;           // on the steady clock
+    std::int64_t nextMeasuring_ = 0;        // on the steady clock; 0 until all was counted once
 };
 
 }  // namespace vexcore
