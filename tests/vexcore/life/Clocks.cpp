@@ -96,7 +96,8 @@ void Clocks::setCamera(Camera& camera) {
 
 std::int64_t Clocks::anyError() const {
     const std::int64_t now = machine->steady + machine->rightAhead;
-    if (areWild_ && isChance(50)) return anyMoment(now - (isChance(50) ? 5 * Day : 20 * Year), now + Year) - now;
+    if (areWild_ && isChance(30)) return anyMoment(Y2000, Y2000 + Day) - now;  // as after a power cut
+    if (areWild_ && isChance(50)) return anyMoment(now - 5 * Day, now + Year) - now;
     const std::int64_t most = isChance(50) ? 600 : 20 * 3600;
     return randomBetween(-most, most) * Second;
 }

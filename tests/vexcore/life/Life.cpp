@@ -167,9 +167,9 @@ private:
         }
     }
 
-    void excuse(int recorder, std::int64_t before) {
+    void excuse(int recorder, std::int64_t before, std::int64_t after) {
         for (Camera& camera : *ledger) {
-            if (camera.recorder == recorder) camera.excuse(before, 0);
+            if (camera.recorder == recorder) camera.excuse(before, after);
         }
     }
 
@@ -182,15 +182,18 @@ private:
             ledger->mustEnd[number] = !isKilled;
             if (!isKilled) return;
             killProgram(number);
-            excuse(number, Minute);
+            excuse(number, Minute, 0);
             next = machine->steady + random(isChance(50) ? 10 : 600) * Second;
         } else if (ledger->mustEnd[number]) {
             ledger->mustEnd[number] = false;
-            excuse(number, 0);
+            excuse(number, 0, 0);
             next = machine->steady + random(600) * Second;
         } else {
             if (!isRunning(1) && !isRunning(2)) clocks_.startComputer();
             note(name + " starts");
+            // Until it has found out about a disk, little may wait.
+            const bool isTrouble = ledger->lastTrouble == machine->steady;
+            if (isTrouble && ledger->queueMemory != 0) excuse(number, 0, Minute);
             startProgram(number, [number] { runRecorder(number); });
             next = machine->steady + randomBetween(1, 4 * 3600) * Second;
         }

@@ -1,6 +1,7 @@
 #include "tests/vexcore/life/Room.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <map>
 #include <set>
@@ -58,6 +59,13 @@ int countLocked(const Camera& camera, const std::multiset<std::int64_t>& files) 
     return count;
 }
 
+/// Whether a file that begins then was recorded before that moment, as far as its pictures tell. With wrong clocks,
+/// what is recorded later may have an earlier time.
+bool wasRecordedBefore(const Camera& camera, std::int64_t begin, std::int64_t sent) {
+    return std::none_of(camera.pictures + camera.firstSince(sent), camera.pictures + camera.count,
+                        [&](const Picture& picture) { return std::abs(picture.time / Second - begin) <= 10; });
+}
+
 }  // namespace
 
 Room countRoom(bool isForBackups) {
@@ -99,7 +107,8 @@ int countOlderFiles(const Camera& camera, int number) {
         if (!other->isCycle) continue;
         for (auto file = files.begin(); file != files.end() && *file < limit; ++file) {
             const auto next = std::next(file);
-            if (next != files.end() && !holdsLocked(*other, *file, *next)) ++older;
+            const bool mayGo = next != files.end() && !holdsLocked(*other, *file, *next);
+            if (mayGo && wasRecordedBefore(*other, *file, camera.pictures[number].sent)) ++older;
         }
     }
     return older;
