@@ -10,6 +10,8 @@ namespace vexcore {
 
 namespace {
 
+constexpr std::int64_t EarliestMicroseconds = 7300 * quenor::MicrosecondsPerDay;
+
 /// Goes through the fields in the order in which they travel.
 template <typename Head, typename Field>
 void forEachField(Head& info, Field&& field) {
@@ -39,9 +41,12 @@ void FrameInfoHead::describe(AVDescription& frame) const {
 }
 
 std::int64_t FrameInfoHead::getTime() const {
-    constexpr std::int64_t Earliest = 7300 * quenor::MicrosecondsPerDay;
     if (timeStamp < 0) return 0;
-    return timeStamp >= Earliest ? timeStamp : ticksToMicroseconds(timeStamp);
+    return timeStamp >= EarliestMicroseconds ? timeStamp : ticksToMicroseconds(timeStamp);
+}
+
+void FrameInfoHead::setTime(std::int64_t microseconds) {
+    timeStamp = microseconds >= EarliestMicroseconds ? microseconds : microseconds * 9 / 100;
 }
 
 // The least significant byte comes first.
@@ -94,7 +99,7 @@ void attachFrameInfoHead(AVStreamDescription& frame, char (&buffer)[FrameInfoHea
     info.imageWidth = static_cast<std::uint16_t>(frame.getImageWidth());
     info.frameRate = static_cast<std::uint8_t>(frame.getFrameRate());
     info.bitRate = static_cast<std::uint16_t>(frame.getBitRate());
-    info.timeStamp = frame.getTimeStamp();
+    info.setTime(frame.getTimeStamp());
     writeFrameInfoHead(info, buffer);
     frame.setPrivateData(buffer, FrameInfoHead::Length);
 }

@@ -31,6 +31,7 @@ struct FrameInfoHead {
     void describe(AVDescription& frame) const;
     /// The time in microseconds: one that lies before 1990 counts ticks. 0 when there is none.
     std::int64_t getTime() const;
+    void setTime(std::int64_t microseconds);
 };
 
 void writeFrameInfoHead(const FrameInfoHead& info, char* buffer);

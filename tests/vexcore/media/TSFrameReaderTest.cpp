@@ -160,6 +160,14 @@ TEST(FrameClock, ClosesGapsOnlyForWhoeverWatches) {
     }
 }
 
+TEST(FrameInfoHead, TellsTimesOfClocksThatBeganIn1970) {
+    for (const std::int64_t time : {3'600'000'000, OurStream::Start}) {
+        FrameInfoHead head;
+        head.setTime(time);
+        EXPECT_NEAR(head.getTime(), time, 20);
+    }
+}
+
 TEST(FrameInfoHead, StandsInAFixedForm) {
     FrameInfoHead head;
     head.sequenceId = 0x01020304;
