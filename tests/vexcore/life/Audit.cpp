@@ -90,8 +90,9 @@ void learnTimes(Camera& camera, const std::vector<Played>& all) {
         if (i > 0 && all[i].number != all[i - 1].number + 1) key = nullptr;
         if (!all[i].isKey && key == nullptr) continue;
         const std::int64_t time = all[i].isKey ? all[i].time : key->time + picture.sent - key->sent;
-        const bool isRight = time == picture.time || time == picture.otherTime ||
-                             (picture.isRough && std::abs(time - picture.time) < MostDrift);
+        constexpr std::int64_t Rounded = 20;  // before 1990
+        const bool isRight = std::abs(time - picture.time) < (picture.isRough ? MostDrift : Rounded) ||
+                             std::abs(time - picture.otherTime) < Rounded;
         if (all[i].isKey && !isRight) fail(describe(camera, all[i].number) + " is played as of " + textOf(time));
         if (all[i].isKey) key = &picture;
         picture.time = time;

@@ -25,9 +25,8 @@ std::vector<Played> play(const Camera& camera, std::int64_t begin, std::int64_t 
         const int number = numberOf(camera, frame.bytes);
         if (number < 0 || number >= camera.count) fail("something is played that the camera never sent");
         FrameInfoHead head;
-        // As the recorder had it. Whoever asks for it by `getTime` has no right time from before 1990.
         const bool hasHead = frame.randomAccess && readFrameInfoHead(frame.privateData, head);
-        played.push_back({number, hasHead ? head.timeStamp : 0, frame.randomAccess});
+        played.push_back({number, hasHead ? head.getTime() : 0, frame.randomAccess});
     };
     std::vector<char> piece(50'000);
     for (int errors = 0; errors < 10;) {
