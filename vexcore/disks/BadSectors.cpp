@@ -14,6 +14,7 @@ constexpr int MostLost = 16;          // blocks, as a disk tries for seconds to 
 }  // namespace
 
 std::int64_t readAround(DiskFile& file, std::span<std::uint8_t> buffer, std::int64_t offset, std::uint8_t lost) {
+    errno = 0;  // a file on a server leaves there what was before
     const std::int64_t count = file.read(buffer.data(), buffer.size(), offset);
     if (count >= 0 || errno != EIO) return count;  // a share that has gone would be waited for at each block
     const std::int64_t end = std::min<std::int64_t>(file.length(), offset + static_cast<std::int64_t>(buffer.size()));

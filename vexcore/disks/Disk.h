@@ -28,7 +28,8 @@ enum class FileUse {
 class DiskFile {
 public:
     virtual ~DiskFile() = default;
-    /// The number of bytes, fewer than asked only where the file ends; -1 when it failed.
+    /// The number of bytes, fewer than asked only where the file ends; -1 when it failed, with EIO in errno where other
+    /// parts may still be read.
     virtual std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) = 0;
     /// All of it, or false. Where files can only grow, the offset has to be their end.
     virtual bool write(const void* data, std::size_t length, std::int64_t offset) = 0;
