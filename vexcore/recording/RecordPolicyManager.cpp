@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <mutex>
-#include <set>
-#include <tuple>
 
 #include "base/net/AddressTool.h"
 #include "base/thread/Singlton.h"
@@ -125,21 +123,7 @@ bool RecordPolicyManager::setRecordDirInfoList(const std::vector<RecordDirInfo>&
     }
     const auto isForBackups = [](const auto& disk) { return disk.takesRecordings() && disk.isForBackups(); };
     if (std::any_of(settings.begin(), settings.end(), isForBackups)) state_->backup.start();
-    const auto uses = [this] {
-        std::set<std::tuple<std::shared_ptr<RecordDirectory>, int, bool>> all;
-        for (const auto& directory : state_->directories.directories()) {
-            const DirectorySettings use = directory->settings();
-            all.emplace(directory, use.group, use.isForBackups());
-        }
-        return all;
-    };
-    const auto old = uses();
     state_->directories.setDirectories(settings);
-    const auto present = uses();
-    // What is recorded onto a disk that has gone, or is for others now, goes on elsewhere.
-    if (!std::includes(present.begin(), present.end(), old.begin(), old.end())) {
-        for (const auto& camera : state_->all()) camera->service().reopen();
-    }
     return settings.size() == directories.size();
 }
 
@@ -160,12 +144,10 @@ int RecordPolicyManager::setRecordPolicy(const RecordInfo& info, const RecordPol
     const RecordSource source = sourceOf(named);
     if (source.deviceId.empty() || sourceFolderName(source).empty()) return Result::InvalidDevice;
 
-    const int oldGroup = state_->directories.groupOf(source).value_or(policy.getDiskGroupId());
     state_->directories.setPolicy({source, policy.getDiskGroupId(), policy.getCycleWriteFlag(), policy.getSaveDays()});
     const auto camera = state_->findOrAdd(named);
     camera->wantAudio(policy.isRecordAudioOpened());
     if (*device.getDeviceIP() != '\0') camera->demand(device, policy.getStreamId());
-    if (oldGroup != policy.getDiskGroupId()) camera->service().reopen();
     state_->update(*camera, [&](RecordReasons& reasons) {
         reasons.setPolicy(policy.getScheduleRecordPolicy(), policy.getAlarmRecordPolicy());
     });

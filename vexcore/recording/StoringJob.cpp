@@ -152,7 +152,6 @@ std::int64_t StoringJob::work(bool isLast) {
     turn_ = {};
     writeNotes();
     while (true) {
-        if (mustReopen_.exchange(false)) closeFile();
         // Asked first: what came before is in the queue.
         const bool isClosed = isClosed_;
         auto ending = this->ending();
@@ -202,7 +201,7 @@ int StoringJob::store(FrameGroup& group) {
         log_.logResult(0, "front data succeed");
         lastLogged_ = Nothing;
     }
-    if (!isOpen_) {
+    if (mustReopen_.exchange(false) || !isOpen_) {
         const int result = storage_->open(sourceOf(source()), isBackup_);
         if (result != 0) logOnce(result, "open storage failed");
         if (result != 0) return result;

@@ -235,13 +235,25 @@ void RecordDirectories::tellFull(const Candidates& full, const RecordSource& sou
     }
 }
 
-bool RecordDirectories::hasDiskFor(const RecordSource& source, bool isBackup) const {
+RecordDirectories::Candidates RecordDirectories::directoriesFor(const RecordSource& source, bool isBackup) const {
     const auto group = groupOf(source);
-    const auto all = directories();
-    return std::any_of(all.begin(), all.end(), [&](const auto& directory) {
+    Candidates all = directories();
+    std::erase_if(all, [&](const auto& directory) {
         const DirectorySettings settings = directory->settings();
-        return settings.group == group && settings.isForBackups() == isBackup && directory->isUsableNow();
+        return settings.group != group || settings.isForBackups() != isBackup;
     });
+    return all;
+}
+
+bool RecordDirectories::isFor(const RecordSource& source, bool isBackup,
+                              const std::shared_ptr<RecordDirectory>& directory) const {
+    const Candidates all = directoriesFor(source, isBackup);
+    return std::find(all.begin(), all.end(), directory) != all.end();
+}
+
+bool RecordDirectories::hasDiskFor(const RecordSource& source, bool isBackup) const {
+    const Candidates all = directoriesFor(source, isBackup);
+    return std::any_of(all.begin(), all.end(), [](const auto& directory) { return directory->isUsableNow(); });
 }
 
 void RecordDirectories::tellHanging() {

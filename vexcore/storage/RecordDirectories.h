@@ -55,6 +55,8 @@ public:
     /// can't tell now.
     std::shared_ptr<RecordDirectory> lastOf(const RecordRequest& request) const;
 
+    /// Whether a camera may be recorded, or backed up, into that directory.
+    bool isFor(const RecordSource& source, bool isBackup, const std::shared_ptr<RecordDirectory>& directory) const;
     /// Whether a camera can be recorded, or backed up, onto a disk that doesn't hang.
     bool hasDiskFor(const RecordSource& source, bool isBackup) const;
     /// Tells of disks that hang, each once.
@@ -71,6 +73,7 @@ private:
         std::shared_ptr<DiskWorkers::Worker> worker;
     };
     using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
+    Candidates directoriesFor(const RecordSource& source, bool isBackup) const;
     void tellFull(const Candidates& full, const RecordSource& source);
     int cameraCount() const;
     std::vector<SourcePolicy> openPolicies(int group) const;

@@ -275,7 +275,7 @@ void RecordDirectory::closeLater(std::shared_ptr<RecordWriter> writer) {
 
 void RecordDirectory::close(const std::shared_ptr<RecordWriter>& writer) {
     const std::unique_lock guard(closingMutex_, std::try_to_lock);
-    guard || !writer->finish() ? static_cast<void>(writer->close()) : closeLater(writer);
+    guard || stopped_ || !writer->finish() ? static_cast<void>(writer->close()) : closeLater(writer);
 }
 
 std::shared_ptr<RecordWriter> RecordDirectory::takeEnded(const std::string& file) {

@@ -57,7 +57,9 @@ int RecordStorage::write(const RecordBlock& block) {
     if (!isOpen_) return Result::RecordWriteFailed;
     if (block.isVideo) lastVideoSecond_ = block.time / Second;
     const bool isOtherDay = writer_ != nullptr && block.isKey && dayName(lastVideoSecond_) != writer_->place().day.day;
-    if (block.startsFile || isOtherDay || needsFile_) {
+    // Its disk may be gone from the list, or for others now.
+    const bool isElsewhere = writer_ != nullptr && !directories_.isFor(source_, isBackup_, directory_);
+    if (block.startsFile || isOtherDay || isElsewhere || needsFile_) {
         const int result = startFile(block);
         if (result != 0) return result;
     }
@@ -75,11 +77,12 @@ int RecordStorage::startFile(const RecordBlock& block) {
     const std::shared_ptr<RecordWriter> last = takeWriter();
     if (last != nullptr) {
         const RecordDirectory::Waiting waiting(*directory_);
+        const bool isElsewhere = !directories_.isFor(source_, isBackup_, directory_);
         // Unless the camera may go on in it, that has time.
-        const bool isOver = !mayContinue_ || dayName(lastVideoSecond_) != last->place().day.day;
+        const bool isOver = !mayContinue_ || isElsewhere || dayName(lastVideoSecond_) != last->place().day.day;
         isOver ? directory_->close(last) : static_cast<void>(last->close());
         wasted_.add(directory_, last->place(), last->length());
-        ended_ = last->place().record();
+        ended_ = isElsewhere ? std::nullopt : std::optional(last->place().record());
     }
     if (!block.isVideo || (needsFile_ && !block.isKey && !block.continues)) {
         needsFile_ = true;

@@ -429,6 +429,21 @@ TEST_F(RecordStorageTest, BeginsAFileWhileThoseOfOtherCamerasEnd) {
     }
 }
 
+TEST_F(RecordStorageTest, LeavesADiskAtOnceThatIsForOthersNow) {
+    const auto recorder = start(20);
+    const auto isUsed = [&](const DirectorySettings& disk) {
+        return std::filesystem::exists(disk.root + "/record/" + sourceFolderName(Gate));
+    };
+    ASSERT_EQ(recorder->record(3), 0);
+    std::vector<DirectorySettings> disks;
+    for (const auto& directory : recorder->directories.directories()) disks.push_back(directory->settings());
+    ASSERT_NE(isUsed(disks[0]), isUsed(disks[1]));
+    (isUsed(disks[0]) ? disks[0] : disks[1]).group = 1;
+    recorder->directories.setDirectories(disks);
+    ASSERT_EQ(recorder->record(1), 0);
+    EXPECT_TRUE(isUsed(disks[0]) && isUsed(disks[1]));
+}
+
 TEST_F(RecordStorageTest, KeepsTheOrderOfShortRecordingsOnTwoDisks) {
     std::string recorded;
     for (int start = 0; start < 3; ++start) {
