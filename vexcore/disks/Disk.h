@@ -80,6 +80,9 @@ public:
     /// it every two seconds.
     virtual State check() = 0;
 
+    /// So many will soon use it at once. A server that takes long to let somebody in can do so for all together.
+    virtual void expectUsers(int /*count*/) {}
+
     /// Whether it lies on another computer that couldn't be reached at the last check.
     virtual bool isOutOfReach() const { return false; }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/Clock.h"
+#include "platform/Thread.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/disks/RefusedLogins.h"
 
@@ -15,6 +16,9 @@ namespace {
 using quenor::Second;
 
 constexpr std::int64_t LongestIdle = 30 * Second, SurelyAlive = 2 * Second;
+constexpr std::int64_t LongestKept = 240 * Second;  // many servers end what says nothing for 300
+constexpr std::chrono::seconds SlowGreeting(1);
+constexpr int MostAhead = 64;
 constexpr std::int64_t LimitHolds = 300 * Second;  // another program may have had some of them
 constexpr std::chrono::seconds Patience(5);
 
@@ -35,31 +39,57 @@ std::shared_ptr<FtpConnections> FtpConnections::of(const FtpAccount& account) {
     return connections;
 }
 
-FtpConnections::Connection FtpConnections::take(bool mayWait, std::string& reason) {
+FtpConnections::Connection FtpConnections::take(std::string& reason) {
     const Moment end = std::chrono::steady_clock::now() + Patience;
     Connection connection = takeIdle();
     while (connection == nullptr) {
         connection = open(reason);
-        if (connection != nullptr || !reason.empty() || !mayWait || !await(connection, end)) break;
+        if (connection != nullptr || !reason.empty() || !await(connection, end)) break;
     }
     return connection;
 }
 
-FtpConnections::Connection FtpConnections::takeIdle() {
+FtpConnections::Connection FtpConnections::takeToCheck(int others, std::string& reason) {
+    Connection first = takeIdle(true);
+    if (first != nullptr) return first;
+    bool isThere = false;
+    const auto follow = [&] {
+        {
+            std::unique_lock guard(mutex_);
+            if (changed_.wait_for(guard, SlowGreeting, [&] { return isThere; })) return;
+        }
+        std::string unasked;
+        if (Connection next = open(unasked)) giveBack(std::move(next));
+    };
+    std::vector<quenor::Thread> threads(std::min(others, MostAhead));
+    for (quenor::Thread& thread : threads) thread.start("FtpGreeting", follow);
+    first = open(reason);
+    {
+        const std::lock_guard guard(mutex_);
+        isThere = true;
+    }
+    changed_.notify_all();
+    return first;
+}
+
+/// Those that are kept stay alive as each is used in its turn.
+FtpConnections::Connection FtpConnections::takeIdle(bool isOldest) {
     std::vector<Idle> old;  // ends behind the lock, as each says goodbye
     const std::int64_t now = quenor::Clock::steady();
     for (;;) {
         Idle last{nullptr, 0};
         {
             const std::lock_guard guard(mutex_);
-            const auto young = std::find_if(idle_.begin(), idle_.end(),
-                                            [&](const Idle& idle) { return now - idle.since < LongestIdle; });
+            const std::int64_t longest = isSlow_ ? LongestKept : LongestIdle;
+            const auto young =
+                std::find_if(idle_.begin(), idle_.end(), [&](const Idle& idle) { return now - idle.since < longest; });
             count_ -= static_cast<int>(young - idle_.begin());
             old.insert(old.end(), std::make_move_iterator(idle_.begin()), std::make_move_iterator(young));
             idle_.erase(idle_.begin(), young);
             if (idle_.empty()) return nullptr;
-            last = std::move(idle_.back());
-            idle_.pop_back();
+            const auto next = isOldest && isSlow_ ? idle_.begin() : std::prev(idle_.end());
+            last = std::move(*next);
+            idle_.erase(next);
         }
         if (now - last.since < SurelyAlive || last.connection->command("NOOP") != 0) return std::move(last.connection);
         giveBack(std::move(last.connection));
@@ -79,7 +109,9 @@ FtpConnections::Connection FtpConnections::open(std::string& reason) {
     if (isFullNow()) return nullptr;
     const RemoteName name = nameOf(account_);
     auto connection = std::make_unique<FtpConnection>();
+    const Moment begin = std::chrono::steady_clock::now();
     const bool isWelcome = !isRefused(name) && connection->connect(account_);
+    const bool isSlow = std::chrono::steady_clock::now() - begin > SlowGreeting;
     const std::lock_guard turn(loginMutex_);
     if (isFullNow()) return nullptr;  // somebody else has found out meanwhile
     if (isRefused(name)) {
@@ -90,6 +122,7 @@ FtpConnections::Connection FtpConnections::open(std::string& reason) {
     const int answer = connection->answer();
     const std::lock_guard guard(mutex_);
     if (isOpen) {
+        isSlow_ = isSlow || (isSlow_ && count_ > 0);
         ++count_;
         return connection;
     }
@@ -136,6 +169,11 @@ void FtpConnections::giveBack(Connection connection) {
         }
     }
     changed_.notify_all();
+}
+
+bool FtpConnections::isBusy() const {
+    const std::lock_guard guard(mutex_);
+    return isSlow_ && count_ > 0 && idle_.empty();
 }
 
 bool FtpConnections::areAwaited() const {

@@ -15,7 +15,8 @@ namespace vexcore {
 
 /// The connections to one account of an FTP server, for all disks that lie there. Whoever works has one alone; those
 /// that nobody uses wait a while for the next. A server that allows no more of them is as good as before: whoever comes
-/// then waits until somebody gives one back.
+/// then waits until somebody gives one back. One that takes seconds to greet its clients, as it looks up their names
+/// where no name server answers, is asked for several at once, and they are kept.
 class FtpConnections {
 public:
     explicit FtpConnections(FtpAccount account) : account_(std::move(account)) {}
@@ -23,17 +24,21 @@ public:
     static std::shared_ptr<FtpConnections> of(const FtpAccount& account);
 
     using Connection = std::unique_ptr<FtpConnection>;
-    /// Null with a reason when the server can't be reached or refuses the account; null without one when none is free,
-    /// with `mayWait` for a while.
-    Connection take(bool mayWait, std::string& reason);
+    /// Null with a reason when the server can't be reached or refuses the account; null without one when none is free
+    /// for a while.
+    Connection take(std::string& reason);
+    /// For whoever looks after the server every two seconds; he waits for nobody. So many others will come soon.
+    Connection takeToCheck(int others, std::string& reason);
     /// Each has to come back. One that has failed, or is in the middle of a transfer, ends here.
     void giveBack(Connection connection);
     /// Whether somebody waits for one. Who doesn't need his all the time gives it back then.
     bool areAwaited() const;
+    /// Whether all are at work, and it would take long to get another one.
+    bool isBusy() const;
 
 private:
     using Moment = std::chrono::steady_clock::time_point;
-    Connection takeIdle();
+    Connection takeIdle(bool isOldest = false);
     Connection open(std::string& reason);
     bool isFull() const;
     bool await(Connection& connection, Moment end);
@@ -49,6 +54,7 @@ private:
     };
     std::vector<Idle> idle_;           // the one that was used last stands last
     std::deque<Connection*> waiting_;  // whoever came first gets the next
+    bool isSlow_ = false;              // to greet
     int count_ = 0;                    // of all, in use or not
     int most_ = 0;                     // that the server allowed when it refused another one; 0: it never did
     std::int64_t mostHoldsUntil_ = 0;  // on the steady clock

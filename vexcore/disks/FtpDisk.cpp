@@ -15,6 +15,7 @@ namespace {
 using quenor::Second;
 
 constexpr std::int64_t Patience = 5 * Second;
+constexpr std::int64_t FirstPatience = 3 * Second;  // pictures wait for five, and may go elsewhere
 constexpr std::int64_t Pause = 300 * Second;
 constexpr std::size_t BytesPerEntry = 160;  // of a list, on average; recordings need 100
 
@@ -28,17 +29,17 @@ FtpDisk::FtpDisk(std::string root, const FtpAccount& account, std::string folder
       folder_(std::move(folder)),
       connections_(FtpConnections::of(account)) {}
 
-FtpDisk::Connection FtpDisk::take(bool mayWait) {
+FtpDisk::Connection FtpDisk::take(bool isCheck) {
     if (quenor::Clock::steady() < pauseEnd_) {
         state_ = Failed;
         return nullptr;
     }
     std::string reason;
-    Connection connection = connections_->take(mayWait, reason);
+    Connection connection = isCheck ? connections_->takeToCheck(users_, reason) : connections_->take(reason);
     if (!reason.empty()) {
         state_ = Failed;
         logError("", reason);
-    } else if (connection == nullptr && mayWait) {
+    } else if (connection == nullptr && !isCheck) {
         logError("", "the server allows too few connections");
     }
     return connection;
@@ -50,8 +51,8 @@ void FtpDisk::giveBack(Connection connection) {
     if (!isOpen && state_.exchange(Failed) != Failed) logError("", "the server has ended the connection");
 }
 
-bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work, bool mayWait) {
-    Connection connection = take(mayWait);
+bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work, bool isCheck) {
+    Connection connection = take(isCheck);
     const bool done = connection != nullptr && work(*connection);
     if (connection != nullptr) giveBack(std::move(connection));
     return done;
@@ -71,15 +72,17 @@ bool FtpDisk::isLate(std::int64_t since, const std::string& remote) {
 }
 
 Disk::State FtpDisk::state() const {
-    const std::int64_t since = checkingSince_;
-    return since != 0 && quenor::Clock::steady() - since > Patience ? Failed : state_.load();
+    const State state = state_;
+    const std::int64_t since = checkingSince_, patience = state == Unknown ? FirstPatience : Patience;
+    return since != 0 && quenor::Clock::steady() - since > patience ? Failed : state;
 }
 
 Disk::State FtpDisk::check() {
+    if (state_ == Usable && connections_->isBusy()) return Usable;
     checkingSince_ = quenor::Clock::steady();
     // Where others have all connections, they will notice when the server is gone.
     const auto answers = [this] {
-        return with([](FtpConnection& connection) { return connection.command("NOOP") != 0; }, false);
+        return with([](FtpConnection& connection) { return connection.command("NOOP") != 0; }, true);
     };
     // A connection that has ended since it was used tells nothing about a server that was started anew.
     if (answers() || (quenor::Clock::steady() - checkingSince_ < Patience && answers())) state_ = Usable;

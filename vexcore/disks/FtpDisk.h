@@ -25,6 +25,7 @@ public:
     /// Failed too while a check takes too long: nobody else should begin to wait then.
     State state() const override;
     State check() override;
+    void expectUsers(int count) override { users_ = count; }
     int countRefusals() const override { return refusals_; }
     bool saysFull() const override { return saysFull_; }
 
@@ -47,9 +48,9 @@ private:
 
     /// Null when the server can't be reached or refuses the login; the disk has failed then. Null too when it allows no
     /// more connections, which is no fault of the disk.
-    Connection take(bool mayWait = true);
+    Connection take(bool isCheck = false);
     void giveBack(Connection connection);
-    bool with(const std::function<bool(FtpConnection&)>& work, bool mayWait = true);
+    bool with(const std::function<bool(FtpConnection&)>& work, bool isCheck = false);
     void countRefusal(const FtpConnection& connection);
 
     /// Whether a server takes longer than it may for what was asked for at that time. For a while nobody asks it then:
@@ -71,6 +72,7 @@ private:
     std::atomic<State> state_{Unknown};
     std::atomic<int> refusals_{0};
     std::atomic<bool> saysFull_{false};
+    std::atomic<int> users_{0};                   // that come soon
     std::atomic<std::int64_t> checkingSince_{0};  // 0 when nobody checks
     std::atomic<std::int64_t> pauseEnd_{0};       // on the steady clock
 

@@ -111,6 +111,7 @@ bool PlainDirectory::recount() {
 
 bool PlainDirectory::maintain() {
     if (!keepsLimit_) forgetLimit(quenor::MicrosecondsPerDay);
+    disk_->expectUsers(std::max(retention_.countOwn(), AtOnce));
     if (disk_->check() != Disk::Usable || quenor::Clock::steady() < nextTry_) {
         isPrepared_ = false;
     } else if (!isPrepared_ && !stopped_) {

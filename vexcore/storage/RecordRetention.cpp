@@ -153,6 +153,12 @@ bool RecordRetention::takeNewcomer() {
     return std::exchange(hasNewcomer_, false);
 }
 
+int RecordRetention::countOwn() const {
+    const std::lock_guard guard(mutex_);
+    return static_cast<int>(
+        std::count_if(policies_.begin(), policies_.end(), [](const auto& camera) { return camera.second.isOwn; }));
+}
+
 std::size_t RecordRetention::countCycling() const {
     const std::lock_guard guard(mutex_);
     return std::count_if(policies_.begin(), policies_.end(),

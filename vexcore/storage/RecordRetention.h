@@ -38,6 +38,8 @@ public:
     bool makesRoom(const RecordSource& source) const;
     /// True once after a camera that kept its recordings has begun to make room.
     bool takeNewcomer();
+    /// How many cameras this program records now.
+    int countOwn() const;
     /// How many cameras are recorded in a cycle.
     std::size_t countCycling() const;
     /// What ended before that time is too old; nothing where age doesn't count.

@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "base/net/QNSocket.h"
+#include "platform/Clock.h"
 #include "tests/OwnNamespace.h"
 #include "tests/ScriptProgram.h"
 #include "tests/TempFolder.h"
@@ -164,6 +165,24 @@ TEST_F(FtpDiskTest, SharesTheConnectionsThatTheServerAllows) {
         }
         std::filesystem::remove_all(folder_ / "rec");
     }
+}
+
+TEST_F(FtpDiskTest, ComesWithAllAtOnceWhereAServerIsSlowToGreet) {
+    disk_.reset();
+    start("--together=4");
+    disk_->expectUsers(3);
+    ASSERT_EQ(disk_->check(), Disk::Usable);
+    disk_->expectUsers(0);  // one more alone would wait in vain
+    quenor::ClockShift clock;
+    clock.advance(100'000'000);
+    EXPECT_EQ(disk_->check(), Disk::Usable);
+    ASSERT_TRUE(disk_->makeFolder(Root));
+    std::vector<std::unique_ptr<DiskFile>> files;
+    for (const char* name : {"/a", "/b", "/c", "/d"}) {
+        files.push_back(disk_->open(Root + name, FileUse::Append));
+        ASSERT_TRUE(files.back() != nullptr && files.back()->write("picture", 7, 0)) << name;
+    }
+    EXPECT_EQ(disk_->check(), Disk::Usable);
 }
 
 TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {

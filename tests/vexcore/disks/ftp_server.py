@@ -20,6 +20,7 @@ parser.add_argument('--most', type=int, default=0, help='connections at once; ot
 parser.add_argument('--most-logins', type=int, default=0, help='the same, but others are told that their login is wrong')
 parser.add_argument('--largest', type=int, default=-1, help='bytes that a file may hold; what is beyond is refused')
 parser.add_argument('--quota', type=int, default=0, help='bytes in all; once there are more, no upload may begin')
+parser.add_argument('--together', type=int, default=1, help='clients that have to wait before they are greeted')
 options = parser.parse_args()
 if options.largest >= 0:
     resource.setrlimit(resource.RLIMIT_FSIZE, (options.largest, options.largest))
@@ -56,6 +57,12 @@ class Handler(FTPHandler):
     abstracted_fs = Files
     auth_failed_timeout = 0
 
+    def handle(self):
+        waiting.append(super().handle)
+        while len(waiting) >= options.together:
+            for greet in [waiting.pop(0) for _ in range(options.together)]:
+                greet()
+
     def ftp_APPE(self, file):
         used = sum(os.path.getsize(os.path.join(folder, name))
                    for folder, _, names in os.walk(options.folder) for name in names)
@@ -73,6 +80,7 @@ class Handler(FTPHandler):
 
 logging.disable()
 handlers = set()
+waiting = []
 Handler.authorizer.add_user('me', 'p@ss(', options.folder, perm='elradfmw')
 server = FTPServer(('127.0.0.1', options.port), Handler)
 server.max_cons_per_ip = options.most
