@@ -16,6 +16,7 @@ Disks readableOf(const Disks& disks) {
 }
 
 bool isUnused(Disk& disk, const std::string& top) {
+    if (disk.state() == Disk::Unknown) disk.check();  // as the program has just begun
     if (!disk.isReadable() || disk.isBarePlace()) return false;
     if (disk.presenceOf(RecordDay::recordFolder(disk.root(), top)) != Disk::Presence::No) return false;
     // Where the root is missing, the disk is. On a server that answers, nobody has recorded yet.
@@ -65,8 +66,8 @@ int findObstacle(const Disks& disks, const CameraChoice& cameras, const std::str
             return canReadDays = !disk->hasIndexes() || disk->open(day.index(), FileUse::Read) != nullptr ||
                                  disk->presenceOf(day.index()) == Disk::Presence::No;
         };
-        const bool isThere = disk->isReadable() && !disk->isBarePlace();
-        return isThere && (isUnused(*disk) || forEachDay(*disk, cameras, begin, end, visit));
+        if (isUnused(*disk)) return true;
+        return disk->isReadable() && !disk->isBarePlace() && forEachDay(*disk, cameras, begin, end, visit);
     };
     if (std::all_of(disks.begin(), disks.end(), isOpen)) return 0;
     return canReadDays ? Result::RecordNoDeviceList : Result::RecordIndexOpenFailed;

@@ -4,8 +4,10 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include "base/Settings.h"
 #include "tests/vexcore/storage/RecordTree.h"
 #include "vexcore/archive/IndexWriter.h"
+#include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/playback/RecordPlayback.h"
 
 using namespace vexcore;
@@ -141,6 +143,18 @@ TEST_F(RecordSearchTest, SaysNotThatThereIsNothingWhereItCannotLook) {
 
 /// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
 /// this would take hours.
+/// Whoever searches as soon as he has begun is ahead of the thread that looks after the disk.
+TEST_F(RecordSearchTest, KnowsFromTheStartOnThatADiskIsMissing) {
+    quenor::Settings::instance().programFolder = folder_.path();
+    std::ofstream(folder_ / "recorddisks.txt") << folder_ / ""
+                                               << "\t" << folder_ / ""
+                                               << "\n";
+    const auto justNamed = [this] { return std::make_shared<LocalDisk>(folder_ / ""); };
+    std::vector<RecordFindings> found;
+    EXPECT_EQ(searchRecords({justNamed(), disk_}, {}, found), Result::RecordNoDeviceList);
+    EXPECT_EQ(setRecordsLocked({justNamed(), disk_}, Gate, {Noon}, true), Result::RecordNoDayList);
+}
+
 TEST_F(RecordSearchTest, IsNotHeldUpByIndexesFullOfFilesThatLookAlike) {
     constexpr std::size_t length = 4 << 20;
     const RecordDay day = place(Noon).day;
