@@ -10,6 +10,7 @@ Disks readableOf(const Disks& disks) {
     Disks found;
     std::copy_if(disks.begin(), disks.end(), std::back_inserter(found), [](const auto& disk) {
         std::vector<std::string> folders;
+        if (disk->state() == Disk::Unknown) disk->check();  // a share may still have to be mounted
         return disk->isReadable() && (!disk->isBarePlace() || (listSources(*disk, {}, folders) && !folders.empty()));
     });
     return found;

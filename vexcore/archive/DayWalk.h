@@ -13,7 +13,7 @@ namespace vexcore {
 // `top` is the folder below the root: "record" or that of pictures.
 
 /// Those that can be read. A place where a disk is missing counts only when recordings lie there: otherwise the disk
-/// would look like one without any.
+/// would look like one without any. Waits for those of which nobody knows yet.
 Disks readableOf(const Disks& disks);
 
 /// Whether nothing was ever stored there. Where a disk is missing, nobody knows.

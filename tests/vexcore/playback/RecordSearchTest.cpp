@@ -143,6 +143,21 @@ TEST_F(RecordSearchTest, SaysNotThatThereIsNothingWhereItCannotLook) {
 
 /// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
 /// this would take hours.
+TEST_F(RecordSearchTest, WaitsForAShareThatIsJustMounted) {
+    struct Share : LocalDisk {
+        using LocalDisk::LocalDisk;
+        State check() override {
+            std::filesystem::rename(root() + "/away", root() + "/record");
+            return LocalDisk::check();
+        }
+    };
+    record({{0, 60}});
+    std::filesystem::rename(folder_ / "record", folder_ / "away");
+    std::vector<RecordFindings> found;
+    EXPECT_EQ(searchRecords({std::make_shared<Share>(folder_ / "")}, {}, found), 0);
+    EXPECT_EQ(found.size(), 1);
+}
+
 /// Whoever searches as soon as he has begun is ahead of the thread that looks after the disk.
 TEST_F(RecordSearchTest, KnowsFromTheStartOnThatADiskIsMissing) {
     quenor::Settings::instance().programFolder = folder_.path();
