@@ -81,7 +81,7 @@ std::vector<OldRecord> RecordDirectory::findEarliest() {
         days.push_back(day);
         return !stopped_;
     };
-    forEachDay(*disk_, {}, "", "", visit, top_);
+    if (!forEachDay(*disk_, {}, "", "", visit, top_)) earliest_.outdate();  // there may be earlier ones
     std::stable_sort(days.begin(), days.end(), [](const auto& a, const auto& b) { return a.day < b.day; });
     std::vector<OldRecord> found;
     LockedDays locked, known;

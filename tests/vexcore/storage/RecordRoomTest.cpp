@@ -51,7 +51,8 @@ public:
     }
     bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
         if (folder.find("/20") != std::string::npos) ++listedDays;
-        return !lacksDescriptors && LocalDisk::list(folder, entries);
+        const bool isHidden = !hiddenFolder.empty() && folder.ends_with(hiddenFolder);
+        return !lacksDescriptors && !isHidden && LocalDisk::list(folder, entries);
     }
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
         if (path.ends_with(".index") && use == FileUse::Read) ++readIndexes;
@@ -71,6 +72,7 @@ public:
     std::atomic<int> readIndexes{0}, listedDays{0};
     std::string policies;      // that the disk knew when it got its last recording
     std::string closedFolder;  // takes no files, as one that belongs to somebody else
+    std::string hiddenFolder;  // can't be listed now
     std::atomic<bool> lacksDescriptors{false};
     std::string watched;  // an index
     std::atomic<bool> isUnreadable{false};
@@ -915,6 +917,18 @@ TEST_F(RecordRoomTest, IsKnownToAllWhoAskAtOnceByOneLookAtWhatIsLocked) {
     for (int i = 0; i < 300; ++i) ASSERT_TRUE(directory()->earliest());
     EXPECT_GT(disk_->looksAtWatched, 0);
     EXPECT_LE(disk_->looksAtWatched, 100);
+}
+
+/// A server may refuse a list for a moment, and many newer recordings would go first.
+TEST_F(RecordRoomTest, ComesFromACameraThatCouldNotBeListedBefore) {
+    start(4, 2);
+    ASSERT_EQ(record(1, 2), 0);
+    ASSERT_EQ(record(2, 2, Noon + 100), 0);
+    disk_->hiddenFolder = sourceFolderName(sourceOf(1));
+    EXPECT_EQ(directory()->earliest()->beginTime, Noon + 100);
+    disk_->hiddenFolder = "";
+    advance(61 * quenor::Second);
+    EXPECT_EQ(directory()->earliest()->beginTime, Noon);
 }
 
 TEST_F(RecordRoomTest, ComesFromADayThatCouldNotBeReadBefore) {
