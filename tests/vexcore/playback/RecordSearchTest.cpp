@@ -141,8 +141,6 @@ TEST_F(RecordSearchTest, SaysNotThatThereIsNothingWhereItCannotLook) {
     EXPECT_EQ(searchRecords({missing, disk_}, {.cameras = Other}, found), Result::RecordNoDeviceList);
 }
 
-/// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
-/// this would take hours.
 TEST_F(RecordSearchTest, WaitsForAShareThatIsJustMounted) {
     struct Share : LocalDisk {
         using LocalDisk::LocalDisk;
@@ -170,6 +168,8 @@ TEST_F(RecordSearchTest, KnowsFromTheStartOnThatADiskIsMissing) {
     EXPECT_EQ(setRecordsLocked({justNamed(), disk_}, Gate, {Noon}, true), Result::RecordNoDayList);
 }
 
+/// Anybody may have written what lies on a disk that is plugged in. If each file were compared with each other one,
+/// this would take hours.
 TEST_F(RecordSearchTest, IsNotHeldUpByIndexesFullOfFilesThatLookAlike) {
     constexpr std::size_t length = 4 << 20;
     const RecordDay day = place(Noon).day;
