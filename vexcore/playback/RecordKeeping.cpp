@@ -66,23 +66,6 @@ void removeStaleMark(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
     if (isAnyLocked(disk, day)) disk->open(day.lockMark(), FileUse::Append);
 }
 
-bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const TimeSpan& time, bool locked, int& count) {
-    const auto openMark = [&] { return disk->open(day.lockMark(), FileUse::Append); };
-    auto mark = locked ? openMark() : nullptr;
-    if (locked && mark == nullptr) {
-        disk->open(day.lockMark(), FileUse::Play);  // waits for whoever is just removing it
-        mark = openMark();
-    }
-    bool done = true;
-    for (const IndexKind kind : AllIndexes) {
-        const auto index = DayIndex::of(disk, day, kind);
-        if (disk->presenceOf(index->path()) != Disk::Presence::No) done &= index->setLocked(time, locked, count);
-    }
-    mark = nullptr;
-    removeStaleMark(disk, day);
-    return done;
-}
-
 /// The recordings of a day that no index tells of.
 std::vector<IndexEntry> findStrays(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
     std::set<std::string> known;
@@ -108,21 +91,45 @@ bool isUsed(Disk& disk, const RecordDay& day) {
     });
 }
 
-/// Brings a damaged index in order, so that it tells what there is. Not while somebody records into that day.
-void repairIndex(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
+/// Whether an index doesn't tell all that it did, or has gone.
+bool isDamaged(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
     const auto index = DayIndex::of(disk, day);
     const auto entries = index->read();
     const bool isBroken = entries != nullptr && std::any_of(entries->begin(), entries->end(),
                                                             [](const IndexEntry& entry) { return entry.isBroken; });
-    if (!isBroken && index->health() != DayIndex::Health::Damaged && findStrays(disk, day).empty()) return;
+    const DayIndex::Health health = index->health();
+    return isBroken || health == DayIndex::Health::Damaged ||
+           (health == DayIndex::Health::Missing && !findStrays(disk, day).empty());
+}
+
+/// Brings a damaged index in order, so that it tells what there is. Not while somebody records into that day.
+void repairIndex(const std::shared_ptr<Disk>& disk, const RecordDay& day) {
     if (isUsed(*disk, day)) return;
     repairDay(disk, day, [&](const std::string& name) { RecordPool::discard(*disk, day.file(name)); });
+}
+
+bool lockDay(const std::shared_ptr<Disk>& disk, const RecordDay& day, const TimeSpan& time, bool locked, int& count) {
+    if (locked && isDamaged(disk, day)) repairIndex(disk, day);
+    const auto openMark = [&] { return disk->open(day.lockMark(), FileUse::Append); };
+    auto mark = locked ? openMark() : nullptr;
+    if (locked && mark == nullptr) {
+        disk->open(day.lockMark(), FileUse::Play);  // waits for whoever is just removing it
+        mark = openMark();
+    }
+    bool done = true;
+    for (const IndexKind kind : AllIndexes) {
+        const auto index = DayIndex::of(disk, day, kind);
+        if (disk->presenceOf(index->path()) != Disk::Presence::No) done &= index->setLocked(time, locked, count);
+    }
+    mark = nullptr;
+    removeStaleMark(disk, day);
+    return done;
 }
 
 /// Deletes those of a day's files that `isWanted` names, locked ones too.
 template <typename Choice>
 bool deleteFrom(const std::shared_ptr<Disk>& disk, const RecordDay& day, Choice isWanted) {
-    repairIndex(disk, day);
+    if (isDamaged(disk, day) || !findStrays(disk, day).empty()) repairIndex(disk, day);
     bool done = true;
     for (const IndexKind kind : AllIndexes) {
         const auto index = DayIndex::of(disk, day, kind);

@@ -64,6 +64,16 @@ TEST_F(RecordKeepingTest, DeletesByNamesWhatIsNotLocked) {
     EXPECT_EQ(std::ifstream(folder_ / "record/recycleBin/" + before[1]).get(), 0);
 }
 
+/// As after a power cut, when no recorder has looked at the day yet.
+TEST_F(RecordKeepingTest, LocksEvidenceOfWhichADamagedIndexTellsNothing) {
+    std::ofstream(day_.index(), std::ios::binary) << std::string(DayIndex::FreshLength, 'x');
+    EXPECT_EQ(setRecordsLocked(disks_, Gate, {Noon, Noon}, true), 0);
+    std::filesystem::remove(day_.index());
+    EXPECT_EQ(setRecordsLocked(disks_, Gate, {Noon + 3600, Noon + 3600}, true), 0);
+    const auto entries = DayIndex::of(recorder_.disks[0], day_)->read();
+    EXPECT_EQ(std::count_if(entries->begin(), entries->end(), [](const auto& entry) { return entry.isLocked(); }), 4);
+}
+
 TEST_F(RecordKeepingTest, LocksEvidenceThoughAnotherDiskHangs) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
