@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "vexcore/Results.h"
+#include "vexcore/archive/DayIndex.h"
 
 namespace vexcore {
 
@@ -63,9 +64,10 @@ bool forEachDay(Disk& disk, const CameraChoice& cameras, const std::string& begi
 int findObstacle(const Disks& disks, const CameraChoice& cameras, const std::string& begin, const std::string& end) {
     bool canReadDays = true;
     const auto isOpen = [&](const std::shared_ptr<Disk>& disk) {
-        const auto visit = [&](const RecordDay& day) {  // on a server, its list tells all
-            return canReadDays = !disk->hasIndexes() || disk->open(day.index(), FileUse::Read) != nullptr ||
-                                 disk->presenceOf(day.index()) == Disk::Presence::No;
+        const auto visit = [&](const RecordDay& day) {
+            if (!disk->hasIndexes()) return true;  // its list has told all
+            const DayIndex::Health health = DayIndex::of(disk, day)->health();
+            return canReadDays = health == DayIndex::Health::Good || health == DayIndex::Health::Missing;
         };
         if (isUnused(*disk)) return true;
         return disk->isReadable() && !disk->isBarePlace() && forEachDay(*disk, cameras, begin, end, visit);

@@ -136,6 +136,9 @@ TEST_F(RecordSearchTest, SaysNotThatThereIsNothingWhereItCannotLook) {
     EXPECT_EQ(RecordPlayback().open({disk_}, Gate, {Noon}), Result::RecordIndexOpenFailed);
     EXPECT_EQ(searchRecords({disk_}, {.cameras = Gate, .time = {0, Noon - 86'400}}, found), 0);
     EXPECT_EQ(searchRecords({disk_}, {.cameras = Other}, found), 0);
+    std::filesystem::remove(index);
+    std::ofstream(index) << std::string(DayIndex::FreshLength, 'x');
+    EXPECT_EQ(searchRecords({disk_}, {.cameras = Gate}, found), Result::RecordIndexOpenFailed) << "it is damaged";
     const auto missing = std::make_shared<LocalDisk>(folder_ / "missing");
     missing->check();
     EXPECT_EQ(searchRecords({missing, disk_}, {.cameras = Other}, found), Result::RecordNoDeviceList);
