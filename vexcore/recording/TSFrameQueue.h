@@ -46,7 +46,7 @@ public:
     /// A camera that sends MJPEG may have each picture stored as it is, in a group of its own.
     enum class Frames { Packed, Pictures };
 
-    /// So many bytes may wait in any case. Of a camera that sends more, five seconds may wait for the disk besides
+    /// So many bytes may wait in any case. Of a camera that sends more, fifteen seconds may wait for the disk besides
     /// those before a recording.
     explicit TSFrameQueue(std::size_t memory, Frames frames = Frames::Packed);
     Frames frames() const { return frames_; }

@@ -197,6 +197,8 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     if (!std::all_of(candidates.begin(), candidates.end(), isHanging)) std::erase_if(candidates, isHanging);
     std::stable_partition(candidates.begin(), candidates.end(),
                           [&](const auto& candidate) { return candidate == request.last; });
+    std::stable_partition(candidates.begin(), candidates.end(),
+                          [](const auto& candidate) { return !candidate->holdsSomebodyUp(); });
 
     for (const auto& candidate : candidates) candidate->add(policy);
     const int result = findRoom(candidates, request, policy.isCycle, place, directory);

@@ -201,17 +201,31 @@ bool RecordDirectory::isNews(int code) {
     return true;
 }
 
-RecordDirectory::Waiting::Waiting(RecordDirectory& directory) : directory_(directory) {
-    if (directory_.waiting_ == 0) directory_.lastSign_ = quenor::Clock::steady();
+RecordDirectory::Waiting::Waiting(RecordDirectory& directory) : directory_(directory), begin_(quenor::Clock::steady()) {
+    const std::lock_guard guard(directory_.mutex_);
+    next_ = std::exchange(directory_.waits_, this);
+    if (directory_.waiting_ == 0) directory_.lastSign_ = begin_;
     ++directory_.waiting_;
 }
 
 RecordDirectory::Waiting::~Waiting() {
+    const std::lock_guard guard(directory_.mutex_);
+    Waiting** place = &directory_.waits_;
+    while (*place != this) place = &(*place)->next_;
+    *place = next_;
     directory_.lastSign_ = quenor::Clock::steady();
     --directory_.waiting_;
 }
 
 bool RecordDirectory::isHanging() const { return waiting_ > 0 && quenor::Clock::steady() - lastSign_ > LongestWait; }
+
+bool RecordDirectory::holdsSomebodyUp() const {
+    const std::lock_guard guard(mutex_);
+    const std::int64_t now = quenor::Clock::steady();
+    const Waiting* wait = waits_;
+    while (wait != nullptr && now - wait->begin_ <= LongestWait) wait = wait->next_;
+    return wait != nullptr;
+}
 
 RecordDirectory::Condition RecordDirectory::condition() const {
     if (isUsableNow()) return writes_.isSlow() ? Condition::Slow : Condition::Good;

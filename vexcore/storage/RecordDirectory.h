@@ -125,10 +125,16 @@ public:
         Waiting& operator=(const Waiting&) = delete;
 
     private:
+        friend class RecordDirectory;
         RecordDirectory& directory_;
+        const std::int64_t begin_;  // on the steady clock
+        Waiting* next_ = nullptr;   // before it
     };
     /// Whether the disk hasn't answered anybody for longer than that.
     bool isHanging() const;
+    /// Whether it hasn't answered somebody for longer than that. Others it may, as Linux takes what they write without
+    /// asking the disk.
+    bool holdsSomebodyUp() const;
     /// Says that the disk has failed, once; its own thread may hang, too.
     void tellHanging(StorageListener& listener);
     /// Says that a camera found no room here, once as long as one of them does.
@@ -202,6 +208,7 @@ private:
     mutable std::mutex mutex_;
     DirectorySettings settings_;
     std::deque<std::shared_ptr<RecordWriter>> closing_;
+    Waiting* waits_ = nullptr;                     // the newest first
     std::map<std::string, std::int64_t> refused_;  // cameras that lack room, and when that was, on the steady clock
 };
 

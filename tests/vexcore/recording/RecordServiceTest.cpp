@@ -496,7 +496,7 @@ TEST(RecordService, RaisesAnAlarmWhenADiskIsTooSlow) {
         EXPECT_EQ(camera.send(5 * 25), 0);
         EXPECT_THAT(disks.alarms(), testing::IsEmpty());
         camera.service->setAddress("10.0.0.6");
-        EXPECT_GT(camera.send(5 * 25), 0);
+        EXPECT_GT(camera.send(15 * 25), 0);
         EXPECT_THAT(disks.alarms(), Contains(1));
         EXPECT_STREQ(disks.firstAlarm().getDeviceIP(), "10.0.0.6");
         EXPECT_NE(disks.firstAlarm().getAlarmTime(), 0);

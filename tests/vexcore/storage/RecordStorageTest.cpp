@@ -444,6 +444,24 @@ TEST_F(RecordStorageTest, LeavesADiskAtOnceThatIsForOthersNow) {
     EXPECT_TRUE(isUsed(disks[0]) && isUsed(disks[1]));
 }
 
+/// Linux takes what some write without asking the disk, so that it seems to work.
+TEST_F(RecordStorageTest, BeginsNoFileOnADiskThatHoldsOthersUp) {
+    quenor::ClockShift clock;
+    const auto recorder = start(20);
+    const auto disks = recorder->directories.directories();
+    const RecordDirectory::Waiting waiting(*disks[0]);
+    clock.advance(RecordDirectory::LongestWait + quenor::Second);
+    for (int camera = 1; camera <= 3; ++camera) {
+        const RecordDirectory::Waiting answered(*disks[0]);
+        const RecordSource source{"yard", "10.0.0.6", camera};
+        recorder->directories.setPolicy({source});
+        RecordStorage storage(recorder->directories, *recorder);
+        ASSERT_EQ(storage.open(source, false), 0);
+        ASSERT_EQ(storage.write(recorder->camera.next().block()), 0);
+        EXPECT_TRUE(std::filesystem::exists(folder_ / "b/record/" + sourceFolderName(source)));
+    }
+}
+
 TEST_F(RecordStorageTest, KeepsTheOrderOfShortRecordingsOnTwoDisks) {
     std::string recorded;
     for (int start = 0; start < 3; ++start) {
