@@ -35,6 +35,7 @@ constexpr struct {
     {-703, "write recordfile failed"},
     {-702, "open recordfile failed"},
     {-701, "recordDir has no space"},
+    {-2, "no memory was left"},
 };
 
 }  // namespace

@@ -46,8 +46,7 @@ int RecordService::file(const Frame& frame) {
     }
     filed.setDaylightSavingTime(daylightSaving_);
     std::shared_ptr<StoringJob> job = this->job();
-    if (const auto next = job->goOnElsewhere()) {
-        threads_.add(next);
+    if (const auto next = job->goOnElsewhere(threads_)) {
         const std::lock_guard guard(mutex_);
         job_ = job = next;
     }
@@ -67,11 +66,11 @@ void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool is
     note(*job, "erase", reasons_, reasons, reasons.size());
     note(*job, "set", reasons, reasons_, reasons.size());
     reasons_ = reasons;
-    const bool hadReason = hasReason_.exchange(!reasons.empty());
     if (reasons.empty()) {
-        if (hadReason) job->end();
+        if (hasReason_) job->end();
+        hasReason_ = false;  // not before: whoever finds no memory tries again
     } else {
-        if (!hadReason) job->begin();
+        if (!hasReason_.exchange(true)) job->begin();
         job->queue().record(reasons, isLocked);
     }
     job->wake();

@@ -1,6 +1,7 @@
 #include "vexcore/recording/RecordThreads.h"
 
 #include <algorithm>
+#include <new>
 #include <vector>
 
 #include "base/thread/GThread.h"
@@ -21,13 +22,20 @@ void RecordJob::wake() {
 
 class RecordThreads::Thread {
 public:
-    Thread() { thread_.start(); }
+    Thread() {
+        if (!thread_.start()) throw std::bad_alloc();
+    }
     ~Thread() { thread_.stopThread(); }  // it ends by itself
 
-    bool add(const std::shared_ptr<RecordJob>& job, int most) {
+    int count() {
         const std::lock_guard guard(mutex_);
-        if (static_cast<int>(jobs_.size()) >= most) return false;
+        return static_cast<int>(jobs_.size());
+    }
+    bool add(const std::shared_ptr<RecordJob>& job, const std::function<bool()>& begins) {
+        const std::lock_guard guard(mutex_);
         job->waker_ = waker_;
+        jobs_.reserve(jobs_.size() + 1);
+        if (begins && !begins()) return false;
         jobs_.push_back(job);
         waker_->wake();
         return true;
@@ -51,6 +59,7 @@ private:
         std::int64_t next = quenor::Clock::steady() + LongestSleep;
         for (const auto& job : jobs()) {
             if (job->isCalled_.exchange(false) || isLast || quenor::Clock::steady() >= job->due_) {
+                job->due_ = 0;  // so that it is called again when memory runs out
                 job->due_ = job->work(isLast);
                 if (isLast || job->due_ == RecordJob::Done) remove(job);
             }
@@ -75,12 +84,12 @@ RecordThreads::~RecordThreads() {
     for (Thread& thread : threads_) thread.endSoon();  // together, then one after the other
 }
 
-void RecordThreads::add(const std::shared_ptr<RecordJob>& job) {
+bool RecordThreads::add(const std::shared_ptr<RecordJob>& job, const std::function<bool()>& begins) {
     const std::lock_guard guard(mutex_);
-    for (Thread& thread : threads_) {
-        if (thread.add(job, camerasPerThread_)) return;
-    }
-    threads_.emplace_back().add(job, camerasPerThread_);
+    const auto hasRoom = [this](Thread& thread) { return thread.count() < camerasPerThread_; };
+    auto thread = std::find_if(threads_.begin(), threads_.end(), hasRoom);
+    if (thread == threads_.end()) thread = threads_.emplace(thread);
+    return thread->add(job, begins);
 }
 
 void RecordThreads::takeAll(RecordThreads& others) {

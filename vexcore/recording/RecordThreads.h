@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <list>
 #include <memory>
@@ -39,8 +40,9 @@ public:
     /// Waits until everything is stored.
     ~RecordThreads();
 
-    /// Keeps the job until it is done.
-    void add(const std::shared_ptr<RecordJob>& job);
+    /// Keeps the job until it is done. Throws std::bad_alloc when there is no memory or no thread for it. `begins` is
+    /// called once that can't happen any more, and may still say no: then the job isn't kept, and the result is false.
+    bool add(const std::shared_ptr<RecordJob>& job, const std::function<bool()>& begins = nullptr);
     /// Takes over all threads of others, to end them. These others can still be given jobs.
     void takeAll(RecordThreads& others);
 

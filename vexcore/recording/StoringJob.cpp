@@ -53,7 +53,7 @@ bool StoringJob::waitsTooLong() const {
     return since != 0 && quenor::Clock::steady() - since > patience_ * RecordDirectory::LongestWait;
 }
 
-std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
+std::shared_ptr<StoringJob> StoringJob::goOnElsewhere(RecordThreads& threads) {
     if (!waitsTooLong()) return nullptr;
     directories_.tellHanging();
     tellState(CameraRecording::NotWritten);
@@ -62,12 +62,13 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere() {
     const std::shared_ptr<StoringJob> next(new StoringJob(source, directories_, notices_, queue_, number_ + 1));
     next->isBackup_ = isBackup_.load();
     next->patience_ = std::min(2 * patience_, MostPatience);
-    if (!queue_->handOver(
-            next->number_, [this] { return waitsTooLong(); }, left_))
-        return nullptr;
     next->state_ = CameraRecording::NotWritten;
     next->isLost_ = isLost_.load();
-    return next;
+    const auto begins = [&] {
+        return queue_->handOver(
+            next->number_, [this] { return waitsTooLong(); }, left_);
+    };
+    return threads.add(next, begins) ? next : nullptr;
 }
 
 void StoringJob::setLost(bool isLost) {
@@ -169,7 +170,7 @@ std::int64_t StoringJob::work(bool isLast) {
         const int result = isTooLate ? Result::RecordNoRoom : store(*next.group);
         if (queue_->isOver(number_)) return Done;
         lacksRoom_ = result == Result::RecordNoRoom;
-        if (result == 0) succeed();
+        if (result == 0) quenor::withinMemory("a report", [this] { succeed(); });  // or it would be stored again
         if (result != 0 && result != Result::RecordFrameDropped) {
             fail(result);
             const bool isHopeless =
@@ -211,7 +212,7 @@ int StoringJob::store(FrameGroup& group) {
     group.block.continues = !group.block.isKey && !lacksPictures_;
     lastData_ = quenor::Clock::steady();
     waitsSince_ = lastData_;
-    const int result = storage_->write(group.block);
+    const int result = quenor::withinMemory("pictures", [&] { return storage_->write(group.block); });
     waitsSince_ = 0;
     turn_.lastWrite = quenor::Clock::steady() - lastData_;
     turn_.duration += turn_.lastWrite;
@@ -232,27 +233,33 @@ void StoringJob::succeed() {
 void StoringJob::fail(int result) {
     const std::int64_t now = quenor::Clock::steady();
     nextTry_ = now + RetryInterval;
-    if (result == Result::RecordIoError) closeFile();
-    if (failingSince_ != 0 && toldFailures_.insert(result).second)
-        postAlarm(RecorderAlarm::WritingFails, std::to_string(result) + " " + recordErrorText(result));
-    if (failingSince_ == 0) failingSince_ = now;
     state_ = CameraRecording::NotWritten;
+    if (result == Result::RecordIoError) closeFile();
+    const bool isRepeated = failingSince_ != 0;
+    if (!isRepeated) failingSince_ = now;
+    if (isRepeated && !toldFailures_.contains(result)) {
+        postAlarm(RecorderAlarm::WritingFails, std::to_string(result) + " " + recordErrorText(result));
+        toldFailures_.insert(result);
+    }
     logOnce(result, std::string("write record date failed for ") + recordErrorText(result));
     tellState(CameraRecording::NotWritten);
 }
 
+/// When memory runs out on the way, all of it is done again.
 void StoringJob::changeRecording(int next) {
-    if (std::exchange(recording_, next) != 0) {
+    if (recording_ != 0) {
         closeFile();
         nextTry_ = failingSince_ = 0;
         lacksRoom_ = false;
         toldFailures_.clear();
         log_.logResult(0, "stop record succeed");
-        if (!std::exchange(hasToldEnd_, true)) postAlarm(RecorderAlarm::RecordingEnded);
+        if (!hasToldEnd_) postAlarm(RecorderAlarm::RecordingEnded);
+        hasToldEnd_ = true;
         notices_.postState(source(), CameraRecording::NotWanted);
     }
     lastLogged_ = Nothing;
     if (next != 0) log_.logResult(0, "startRecord succeed");
+    recording_ = next;
 }
 
 /// Of a camera that is lost, only that is told.

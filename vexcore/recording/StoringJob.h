@@ -27,9 +27,9 @@ public:
 
     TSFrameQueue& queue() const { return *queue_; }
 
-    /// When the disk hangs and there is another one: a job that goes on there with the same queue. This one then
-    /// only ends what it was writing. Otherwise null.
-    std::shared_ptr<StoringJob> goOnElsewhere();
+    /// When the disk hangs and there is another one: a job that goes on there with the same queue, which the threads
+    /// have by then. This one then only ends what it was writing. Otherwise null.
+    std::shared_ptr<StoringJob> goOnElsewhere(RecordThreads& threads);
 
     /// The device has another address: recordings are filed under it from the next group on.
     void setAddress(const std::string& ip);

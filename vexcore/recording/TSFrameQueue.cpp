@@ -152,7 +152,7 @@ void TSFrameQueue::beginGroup(const AVDescription& frame, std::size_t size) {
     group->streamTime = streamTime_;
     group->shift = shift_;
     growing_ = std::move(group);
-    if (recording_ != 0) mark(*growing_);
+    if (recording_ != 0) mark(*growing_, recording_);
     hasNews_ = hasNews_ || recording_ != 0;
     if (block.isKey) forgetOld();
 }
@@ -166,8 +166,8 @@ void TSFrameQueue::endGroup() {
     (growing_->recording != 0 ? waiting_ : held_).push_back(std::move(growing_));
 }
 
-void TSFrameQueue::mark(FrameGroup& group) const {
-    group.recording = recording_;
+void TSFrameQueue::mark(FrameGroup& group, int recording) const {
+    group.recording = recording;
     group.block.isLocked |= isLocked_;
     for (const RecordReason& reason : reasons_) {
         auto& known = group.block.reasons;
@@ -202,15 +202,16 @@ void TSFrameQueue::record(const std::vector<RecordReason>& reasons, bool isLocke
     const std::lock_guard guard(mutex_);
     reasons_ = reasons;
     isLocked_ = isLocked;
-    if (recording_ == 0) recording_ = ++lastRecording_;
-    if (growing_ != nullptr) mark(*growing_);
-    while (!held_.empty()) {  // one by one, as memory may run out
+    const int recording = recording_ != 0 ? recording_ : lastRecording_ + 1;
+    while (!held_.empty()) {  // one by one: when memory runs out, the others are next, before what comes meanwhile
         auto& group = held_.front();
-        mark(*group);
+        mark(*group, recording);
         group->queuedAt = streamTime_;
         waiting_.push_back(std::move(group));
         held_.pop_front();
     }
+    if (growing_ != nullptr) mark(*growing_, recording);
+    recording_ = lastRecording_ = recording;
     hasNews_ = true;
 }
 

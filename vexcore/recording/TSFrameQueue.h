@@ -105,7 +105,7 @@ private:
     bool needsGroup(const AVDescription& frame, std::size_t size) const;
     void beginGroup(const AVDescription& frame, std::size_t size);
     void endGroup();
-    void mark(FrameGroup& group) const;
+    void mark(FrameGroup& group, int recording) const;
     bool stamp(FrameGroup& group, std::int64_t shift) const;
     void moveOn(const AVDescription& picture);
 
