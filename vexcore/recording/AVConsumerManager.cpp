@@ -45,28 +45,35 @@ std::int64_t AVConsumerManager::work() {
 }
 
 void AVConsumerManager::removeGone(const Cameras& present) {
-    const auto removed = std::erase_if(sources_, [&](const Source& source) {
-        if (std::find(present.begin(), present.end(), source.camera) != present.end()) return false;
-        const RecordInfo& camera = source.camera->info();
-        if (source.hasVideo) call([&](IDataResourceManager& manager) { manager.stopVideo(camera); });
+    const std::size_t before = sources_.size();
+    for (auto source = sources_.begin(); source != sources_.end();) {  // each by itself, as memory may run out
+        if (std::find(present.begin(), present.end(), source->camera) != present.end()) {
+            ++source;
+            continue;
+        }
+        const RecordInfo& camera = source->camera->info();
+        if (source->hasVideo) call([&](IDataResourceManager& manager) { manager.stopVideo(camera); });
+        source->hasVideo = false;
         call([&](IDataResourceManager& manager) { manager.removeSource(camera); });
-        return true;
-    });
-    if (removed > 0 && present.empty()) call([](IDataResourceManager& manager) { manager.clearSources(); });
+        source = sources_.erase(source);
+    }
+    if (sources_.size() < before && present.empty())
+        call([](IDataResourceManager& manager) { manager.clearSources(); });
 }
 
 void AVConsumerManager::addNew(const Cameras& present) {
     for (const auto& camera : present) {
         const auto isThis = [&](const Source& source) { return source.camera == camera; };
         if (camera->getDemand().number == 0 || std::any_of(sources_.begin(), sources_.end(), isThis)) continue;
-        Source& source = sources_.emplace_back();
+        Source source;
         source.camera = camera;
         source.recorder = std::make_shared<CMSRecorder>();
         source.recorder->camera_ = camera;
+        sources_.push_back(std::move(source));
     }
 }
 
-/// False when it has to be tried again.
+/// False when it has to be tried again. What the application hears is noted afterwards, as memory may run out.
 bool AVConsumerManager::follow(Source& source) {
     using Manager = IDataResourceManager;
     const RecordInfo& camera = source.camera->info();
@@ -81,13 +88,14 @@ bool AVConsumerManager::follow(Source& source) {
         source.demand = wanted.number;
         source.address = address;
     }
-    if (std::exchange(source.address, address) != address)
-        call([&](Manager& manager) { manager.updateDeviceAddress(camera, wanted.device); });
-    if (std::exchange(source.isAwaited, wanted.isAwaited) != wanted.isAwaited) {
+    if (source.address != address) call([&](Manager& manager) { manager.updateDeviceAddress(camera, wanted.device); });
+    source.address = address;
+    if (source.isAwaited != wanted.isAwaited) {
         call([&](Manager& manager) {
             wanted.isAwaited ? manager.openAlarmRecord(camera) : manager.closeAlarmRecord(camera);
         });
     }
+    source.isAwaited = wanted.isAwaited;
 
     const bool needsVideo = wanted.isRecorded || wanted.isAwaited;
     if (needsVideo && !source.hasVideo) {
@@ -99,10 +107,12 @@ bool AVConsumerManager::follow(Source& source) {
     source.hasVideo = needsVideo;
     source.hasAudio = source.hasAudio && needsVideo;
     const bool needsAudio = needsVideo && source.camera->wantsAudio();
-    if (std::exchange(source.hasAudio, needsAudio) != needsAudio)
+    if (source.hasAudio != needsAudio)
         call([&](Manager& manager) { needsAudio ? manager.startAudio(camera) : manager.stopAudio(camera); });
-    if (!std::exchange(source.isRecorded, wanted.isRecorded) && wanted.isRecorded)
+    source.hasAudio = needsAudio;
+    if (!source.isRecorded && wanted.isRecorded)
         call([&](Manager& manager) { manager.setAVRecorderParam(camera, wanted.streamId); });
+    source.isRecorded = wanted.isRecorded;
     return true;
 }
 

@@ -63,9 +63,11 @@ void RecordListeners::postState(const RecordInfo& source, int state) {
     {
         const std::lock_guard guard(mutex_);
         if (!hasStateListener_) return;
-        const auto [known, isNew] = states_.try_emplace({source.getDeviceId(), source.getCameraId()}, state);
-        if (!isNew && std::exchange(known->second, state) == state) return;
+        const std::pair<std::string, int> camera(source.getDeviceId(), source.getCameraId());
+        const auto known = states_.find(camera);
+        if (known != states_.end() && known->second == state) return;
         add(notice);
+        states_[camera] = state;  // not before: when memory runs out, it is told next time
     }
     thread_.wake();
 }
@@ -103,9 +105,9 @@ bool RecordListeners::tellNext() {
     {
         const std::lock_guard guard(mutex_);
         if (notices_.empty()) return false;
+        slots = alarmListeners_;  // first, for want of memory it may fail
         notice = std::move(notices_.front());
         notices_.pop_front();
-        slots = alarmListeners_;
     }
     if (const auto* alarm = std::get_if<AlarmInfoEx>(&notice)) {
         for (const auto& slot : slots) slot->call([&](IAlarmListenerEx& listener) { listener.onAlarm(*alarm); });

@@ -21,7 +21,8 @@ void RecordedCamera::setConnection(int code) {
 }
 
 void RecordedCamera::setOtherDevice(const std::string& id) {
-    if (std::exchange(otherDevice_, id) != id && !id.empty()) service_.tellOtherDevice(id);
+    if (otherDevice_ != id && !id.empty()) service_.tellOtherDevice(id);
+    otherDevice_ = id;
 }
 
 int RecordedCamera::state() const {

@@ -74,8 +74,12 @@ void RecordedCameras::finish() {
 }
 
 void RecordedCameras::update(RecordedCamera& camera, const Change& change) {
+    // The next change may come sooner now. And when memory runs out, the clock's thread follows what was changed.
+    struct Wake {
+        ~Wake() { clock.wake(); }
+        quenor::SleeperThread& clock;
+    } const wake{clock};
     camera.update(change);
-    clock.wake();  // the next change may come sooner now
 }
 
 void RecordedCameras::updateDevice(const char* deviceId, const Change& change) {
