@@ -34,8 +34,9 @@ public:
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
     /// Recordings go to the directories of the group and are deleted after so many days, 0 for never; when the disks
-    /// are full before, nothing more is recorded. With -1, the earliest go then. -11 (RunsAlready) when the camera is
-    /// open already, -734 (InvalidDevice) for an id or an address that no folder can be named after.
+    /// are full before, nothing more is recorded. With -1, the earliest go then. -2 (NoRoom) when there is no memory or
+    /// no thread for it, -11 (RunsAlready) when the camera is open already, -734 (InvalidDevice) for an id or an
+    /// address that no folder can be named after.
     int openRecord(const char* deviceId, const char* deviceIp, int cameraId, int diskGroupId, int saveDays,
                    CMSRecorder& recorder);
     /// What has come is still stored.

@@ -12,11 +12,11 @@ public:
     Worker(const std::string& name, std::function<void()> turn, std::function<void()> last)
         : turn_(std::move(turn)), last_(std::move(last)), thread_([this] { return work(); }, name) {
         thread_.setIdleTurns(2);
-        thread_.start();
     }
 
+    bool keepRunning() { return thread_.isRunning() || (!retired_ && thread_.start()); }
     void retire() { retired_ = true; }
-    bool isRunning() const { return thread_.isRunning(); }
+    bool hasEnded() const { return retired_ && !thread_.isRunning(); }
     void stop() {
         thread_.stop();
         finish();  // unless the thread did
@@ -43,11 +43,16 @@ private:
 std::shared_ptr<DiskWorkers::Worker> DiskWorkers::start(const std::string& name, std::function<void()> turn,
                                                         std::function<void()> last) {
     release(false);
-    auto worker = std::make_shared<Worker>(name, std::move(turn), std::move(last));
-    const std::lock_guard guard(mutex_);
-    workers_.push_back(worker);
+    const auto worker = std::make_shared<Worker>(name, std::move(turn), std::move(last));
+    {
+        const std::lock_guard guard(mutex_);
+        workers_.push_back(worker);
+    }
+    worker->keepRunning();  // last: whoever starts it may hold a lock that the thread needs to end
     return worker;
 }
+
+bool DiskWorkers::keepRunning(const std::shared_ptr<Worker>& worker) const { return worker->keepRunning(); }
 
 void DiskWorkers::retire(const std::shared_ptr<Worker>& worker) {
     worker->retire();
@@ -62,7 +67,7 @@ void DiskWorkers::release(bool all) {
         const std::lock_guard guard(mutex_);
         for (auto worker = workers_.begin(); worker != workers_.end();) {
             const auto next = std::next(worker);
-            if (all || !(*worker)->isRunning()) ended.splice(ended.end(), workers_, worker);
+            if (all || (*worker)->hasEnded()) ended.splice(ended.end(), workers_, worker);
             worker = next;
         }
     }

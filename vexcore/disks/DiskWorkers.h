@@ -18,6 +18,8 @@ public:
     /// Calls `turn` again and again, every two seconds, and `last` when that is over.
     std::shared_ptr<Worker> start(const std::string& name, std::function<void()> turn,
                                   std::function<void()> last = nullptr);
+    /// Starts its thread if it has none: the system may have had none to give, or no memory for it. Whether it has one.
+    bool keepRunning(const std::shared_ptr<Worker>& worker) const;
     /// The thread ends by itself after its present turn. If its disk lay on a share that nobody uses any more, that is
     /// left.
     void retire(const std::shared_ptr<Worker>& worker);

@@ -56,7 +56,8 @@ int BackupServiceManager::startBackup(const RecordSource& source) {
     // Also for one that is known: there may have been no memory for its thread.
     if (copying_.size() < std::min(cameras_.size(), MostAtOnce))
         copying_.push_back(workers_.start("backupRecord", [this] { work(); }));
-    return 0;
+    const auto runs = [this](const auto& worker) { return workers_.keepRunning(worker); };
+    return std::any_of(copying_.begin(), copying_.end(), runs) ? 0 : Result::NoThread;
 }
 
 int BackupServiceManager::stopBackup(const RecordSource& source) {

@@ -17,7 +17,7 @@ public:
     explicit BackupServiceManager(RecordDirectories& directories) : directories_(directories) {}
     ~BackupServiceManager() { stop(); }
 
-    /// 0, also when it is coming home already.
+    /// 0, also when it is coming home already. Result::NoThread when the system has none to give: then ask again later.
     int startBackup(const RecordSource& source);
     /// Doesn't wait for the thread. -1 when it isn't coming home.
     int stopBackup(const RecordSource& source);

@@ -1,8 +1,10 @@
 #include "vexcore/CMSRecordCenter.h"
 
 #include <mutex>
+#include <new>
 #include <utility>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/RecordPolicyManager.h"
 #include "vexcore/Results.h"
 #include "vexcore/archive/RecordConversion.h"
@@ -43,9 +45,8 @@ struct CMSRecordCenter::State {
 
 CMSRecordCenter::CMSRecordCenter() : state_(std::make_unique<State>()) {
     const std::lock_guard guard(centresMutex);
-    if (centres++ != 0) return;
-    manager().startPolicyService();
-    manager().initPolicyService();
+    if (centres == 0 && !(manager().startPolicyService() && manager().initPolicyService())) throw std::bad_alloc();
+    ++centres;  // not before: the next one tries again
 }
 
 CMSRecordCenter::~CMSRecordCenter() {
@@ -66,12 +67,17 @@ int CMSRecordCenter::openRecord(const char* deviceId, const char* deviceIp, int 
     const std::lock_guard one(opening);
     const RecordInfo camera(deviceId, deviceIp, cameraId);
     if (manager().find(camera) != nullptr) return Result::RunsAlready;
-    const int result = manager().setRecordPolicy(camera, allTheTime(diskGroupId, saveDays));
-    if (result != 0) return result;
-    manager().getFrameQueue(camera, recorder);
-    const std::lock_guard guard(state_->mutex);
-    state_->opened.push_back(camera);
-    return 0;
+    const auto open = [&] {
+        const int result = manager().setRecordPolicy(camera, allTheTime(diskGroupId, saveDays));
+        if (result != 0) return result;
+        manager().getFrameQueue(camera, recorder);
+        const std::lock_guard guard(state_->mutex);
+        state_->opened.push_back(camera);
+        return 0;
+    };
+    const int result = quenor::withinMemory("a recording", open);
+    if (result != 0) manager().closeRecord(camera);  // or it would count as open next time
+    return result;
 }
 
 void CMSRecordCenter::closeRecord(const char* deviceId, const char* deviceIp, int cameraId) {

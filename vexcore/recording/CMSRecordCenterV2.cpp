@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/thread/Errands.h"
+#include "base/thread/WithinMemory.h"
 #include "vexcore/CMSRecordCenter.h"
 #include "vexcore/archive/RecordConversion.h"
 #include "vexcore/recording/Recorder.h"
@@ -59,14 +60,17 @@ int CMSRecordCenterV2::openRecord(const DeviceInfoEx& device, int cameraId, int 
     int result = state_->centre.openRecord(device.getDeviceID(), ip.c_str(), cameraId, diskGroupId, saveDays,
                                            recorder->target());
     if (result != 0) return result;
-    result = recorder->open();
-    if (result != 0) {
-        state_->centre.closeRecord(device.getDeviceID(), ip.c_str(), cameraId);
-        return result;
-    }
-    const std::lock_guard guard(state_->mutex);
-    state_->connections.push_back({{device.getDeviceID(), ip.c_str(), cameraId}, std::move(recorder)});
-    return 0;
+    const auto connect = [&] {
+        State::Connection connection{{device.getDeviceID(), ip.c_str(), cameraId}, std::move(recorder)};
+        const int opened = connection.recorder->open();
+        if (opened != 0) return opened;
+        const std::lock_guard guard(state_->mutex);
+        state_->connections.push_back(std::move(connection));
+        return 0;
+    };
+    result = quenor::withinMemory("a connection", connect);
+    if (result != 0) state_->centre.closeRecord(device.getDeviceID(), ip.c_str(), cameraId);
+    return result;
 }
 
 void CMSRecordCenterV2::closeRecord(const char* deviceId, const char* deviceIp, int cameraId) {

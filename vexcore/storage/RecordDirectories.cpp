@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/thread/WithinMemory.h"
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/IAlarmListenerEx.h"
@@ -64,12 +65,29 @@ void RecordDirectories::watch(RecordDirectory& directory, std::int64_t& nextDele
     directory.deleteOutdated(quenor::Clock::localWall() / Second);
 }
 
+/// Where the system had no thread to give, or no memory for one, whoever records tries again.
+void RecordDirectories::startWorkers() {
+    for (Place& place : places_) {
+        if (place.worker == nullptr) {
+            const auto turn = [this, made = place.directory, next = std::int64_t{0}]() mutable { watch(*made, next); };
+            // What was decided since the last turn has to hold for the next program, too.
+            const auto last = [made = place.directory] {
+                if (made->isUsable()) made->rememberPolicies();  // others would be waited for once more
+            };
+            place.worker = workers_.start("dirStatusDetectionThread", turn, last);
+        }
+        workers_.keepRunning(place.worker);
+    }
+}
+
 void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& settings) {
     std::vector<Place> old;
     {
         const std::lock_guard guard(mutex_);
-        old.swap(places_);
         lastChange_ = quenor::Clock::steady();
+        // The present ones count until all others are made: should memory run out, recordings go on.
+        std::vector<Place> present;
+        old = places_;
         for (const DirectorySettings& wanted : joinFolders(settings)) {
             const auto known = std::find_if(old.begin(), old.end(), [&](const Place& place) {
                 return place.directory->settings().root == wanted.root;
@@ -77,23 +95,20 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
             if (known != old.end()) {
                 findDisk(wanted.kind, wanted.diskName);  // tells a share its new password
                 known->directory->change(wanted);
-                places_.push_back(*known);
+                present.push_back(*known);
                 old.erase(known);
             } else if (const auto made = make_(wanted)) {
-                const auto turn = [this, made, next = std::int64_t{0}]() mutable { watch(*made, next); };
-                // What was decided since the last turn has to hold for the next program, too.
-                const auto last = [made] {
-                    if (made->isUsable()) made->rememberPolicies();  // others would be waited for once more
-                };
-                places_.push_back({made, workers_.start("dirStatusDetectionThread", turn, last)});
+                present.push_back({made, nullptr});
             }
         }
+        places_.swap(present);
+        quenor::withinMemory("a disk's thread", [this] { startWorkers(); });
     }
     for (Place& place : old) {
         DirectoryLog.write(place.directory->disk().root(), "stopDetectionThread");
         place.directory->stop();
         place.directory = nullptr;  // a share is left by its worker, when nobody else uses it
-        workers_.retire(place.worker);
+        if (place.worker != nullptr) workers_.retire(place.worker);
     }
 }
 
@@ -110,9 +125,11 @@ std::vector<std::shared_ptr<RecordDirectory>> RecordDirectories::directories() c
 }
 
 void RecordDirectories::setPolicy(const SourcePolicy& policy) {
+    SourcePolicy own = policy;
     const std::lock_guard guard(mutex_);
+    policies_.reserve(policies_.size() + 1);  // first, as the camera is recorded by the old one when memory runs out
     std::erase_if(policies_, [&](const SourcePolicy& p) { return p.source.isSameCamera(policy.source); });
-    policies_.push_back(policy);
+    policies_.push_back(std::move(own));
     lastChange_ = quenor::Clock::steady();
     for (const Place& place : places_) {
         if (place.directory->settings().group == policy.group) place.directory->add(policy);
@@ -174,6 +191,7 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
                                         [&](const SourcePolicy& p) { return p.source.isSameCamera(request.source); });
         if (found == policies_.end()) return Result::RecordNoPolicy;
         policy = *found;
+        startWorkers();
         const std::size_t count = places_.size();
         std::size_t first = lastUsed_;
         for (std::size_t i = 1; i <= count; ++i) {

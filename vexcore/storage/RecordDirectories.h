@@ -70,13 +70,14 @@ public:
 private:
     struct Place {
         std::shared_ptr<RecordDirectory> directory;
-        std::shared_ptr<DiskWorkers::Worker> worker;
+        std::shared_ptr<DiskWorkers::Worker> worker;  // null until there is memory for it
     };
     using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
     Candidates directoriesFor(const RecordSource& source, bool isBackup) const;
     void tellFull(const Candidates& full, const RecordSource& source);
     int cameraCount() const;
     std::vector<SourcePolicy> openPolicies(int group) const;
+    void startWorkers();
     void watch(RecordDirectory& directory, std::int64_t& nextDeletion);
 
     const Maker make_;

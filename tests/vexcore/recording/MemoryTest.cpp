@@ -6,7 +6,9 @@
 #include "platform/DiskFault.h"
 #include "tests/RefusedMemory.h"
 #include "tests/vexcore/recording/TestDisks.h"
+#include "vexcore/CMSRecordCenter.h"
 #include "vexcore/IRecordStateListener.h"
+#include "vexcore/RecordPolicyManager.h"
 #include "vexcore/media/TransportReader.h"
 #include "vexcore/recording/RecordedCamera.h"
 
@@ -150,6 +152,44 @@ TEST(Memory, MayRunOutForAMomentWhileACameraIsRecorded) {
             EXPECT_TRUE(std::ranges::includes(stored, camera.sent));
             EXPECT_EQ(std::ranges::adjacent_find(stored, std::ranges::greater_equal()), stored.end());
         }
+    }
+}
+
+/// Whatever fails for want of memory, an application does again.
+template <class Act>
+void insist(Act act) {
+    while (quenor::withinMemory("a step", act) != 0) continue;
+}
+
+TEST(Memory, MayRunOutForAMomentWhileARecorderStarts) {
+    RecordPolicyManager& manager = *RecordPolicyManager::getInstance();
+    bool wasRefused = true;
+    for (int after = 0; wasRefused; after += 7) {
+        SCOPED_TRACE(after);
+        quenor::ClockShift clock;
+        const TempFolder folder;
+        RecordDirInfo disk;
+        disk.setDiskType(1);
+        disk.setDiskName(folder.path().c_str());
+        disk.setEnableFlag(true);
+        disk.setUsableSpace(600);
+        const RecordInfo camera("gate", "10.0.0.5", 1);
+        std::unique_ptr<CMSRecordCenter> centre;
+        CMSRecorder recorder;
+        {
+            const quenor::RefusedMemory refused(after);
+            insist([&] { centre = std::make_unique<CMSRecordCenter>(); });
+            insist([&] { centre->setRecordDirInfoList({disk}); });
+            insist([&] { return centre->openRecord("gate", "10.0.0.5", 1, 1, -1, recorder); });
+            wasRefused = refused.hasHappened();
+        }
+        EXPECT_EQ(manager.getRecordServiceState(), 3);
+        TestPictures pictures(noonOfToday(), 2000);
+        await("a recording", [&] {
+            clock.advance(100'000);
+            recorder.consume(&pictures.next());
+            return manager.getSourceRecordState(camera) == CameraRecording::Written;
+        });
     }
 }
 
