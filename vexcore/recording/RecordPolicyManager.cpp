@@ -190,8 +190,8 @@ int RecordPolicyManager::addManualRecordPolicy(const ManualRecordPolicy& policy)
 
 int RecordPolicyManager::startManualRecord(const RecordInfo& info) {
     bool isStarted = false;
-    const auto camera = find(info);
-    if (camera != nullptr && state_->clock.start()) {  // which ends it
+    if (const auto camera = find(info)) {
+        state_->clock.start();  // which ends it; without memory for that, it had better go on
         state_->update(*camera, [&](RecordReasons& reasons) { isStarted = reasons.startByHand(RecordMoment::now()); });
     }
     if (isStarted) logChange("startManualRecord", info);
