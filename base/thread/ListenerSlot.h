@@ -4,9 +4,11 @@
 #include <condition_variable>
 #include <cstdint>
 #include <mutex>
+#include <new>
 #include <thread>
 #include <vector>
 
+#include "base/log/DebugPrinter.h"
 #include "base/thread/WaitCircles.h"
 
 namespace quenor {
@@ -49,7 +51,13 @@ public:
             ListenerSlot& slot;
             const Call own;
         } end{*this, own};
-        use(*listener);
+        try {
+            use(*listener);
+        } catch (const std::bad_alloc&) {
+            throw;       // whoever serves many knows what to do
+        } catch (...) {  // it would end a thread that others need
+            DebugPrinter::print(1, "A listener has thrown an exception\n");
+        }
     }
 
 private:

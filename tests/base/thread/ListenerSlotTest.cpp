@@ -5,6 +5,7 @@
 #include <atomic>
 #include <barrier>
 #include <functional>
+#include <stdexcept>
 
 #include "platform/ThreadWaker.h"
 #include "tests/Await.h"
@@ -35,6 +36,21 @@ TEST(ListenerSlot, LetsNobodyGoWhileHeIsCalled) {
     Listener leaving = [&] { slot.set(nullptr); };
     slot.set(&leaving);
     slot.call([](Listener& l) { l(); });
+}
+
+/// It is somebody else's, and the thread that calls it has more to do.
+TEST(ListenerSlot, GoesOnWhenAListenerThrows) {
+    using Listener = std::function<void()>;
+    ListenerSlot<Listener> slot;
+    int calls = 0;
+    Listener throwing = [&] {
+        ++calls;
+        throw std::runtime_error("broken");
+    };
+    slot.set(&throwing);
+    for (int i = 0; i < 2; ++i) EXPECT_NO_THROW(slot.call([](Listener& l) { l(); }));
+    EXPECT_EQ(calls, 2);
+    slot.set(nullptr);
 }
 
 /// Whoever replaces a listener may hold what the new one needs.
