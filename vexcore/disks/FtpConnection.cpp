@@ -187,6 +187,14 @@ int FtpConnection::sendNoWait(const void* data, int length) {
 
 bool FtpConnection::waitWritable(int timeoutMs) { return data_ != nullptr && data_->waitWritable(timeoutMs) == 0; }
 
+void FtpConnection::leave() {
+    if (data_ == nullptr) return;
+    data_->close();
+    if (control_->waitReadable(patienceMs_) == QNSocket::timedOut) return;
+    data_ = nullptr;
+    readAnswer(patienceMs_);
+}
+
 bool FtpConnection::end() {
     if (data_ == nullptr) return false;
     data_ = nullptr;

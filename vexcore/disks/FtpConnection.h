@@ -63,6 +63,8 @@ public:
     bool waitWritable(int timeoutMs);
     /// True when the server confirms that everything has arrived.
     bool end();
+    /// Leaves a download before its end. A server that notices says so, and is ready for the next command.
+    void leave();
 
 private:
     bool openData();

@@ -171,7 +171,12 @@ void FtpConnections::giveBack(Connection connection) {
     changed_.notify_all();
 }
 
-bool FtpConnections::isBusy() const {
+bool FtpConnections::areSlow() const {
+    const std::lock_guard guard(mutex_);
+    return isSlow_;
+}
+
+bool FtpConnections::areSlowAndBusy() const {
     const std::lock_guard guard(mutex_);
     return isSlow_ && count_ > 0 && idle_.empty();
 }

@@ -33,8 +33,10 @@ public:
     void giveBack(Connection connection);
     /// Whether somebody waits for one. Who doesn't need his all the time gives it back then.
     bool areAwaited() const;
-    /// Whether all are at work, and it would take long to get another one.
-    bool isBusy() const;
+    /// Whether it takes long to get another one.
+    bool areSlow() const;
+    /// The same while all are at work.
+    bool areSlowAndBusy() const;
 
 private:
     using Moment = std::chrono::steady_clock::time_point;

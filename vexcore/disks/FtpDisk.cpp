@@ -78,7 +78,7 @@ Disk::State FtpDisk::state() const {
 }
 
 Disk::State FtpDisk::check() {
-    if (state_ == Usable && connections_->isBusy()) return Usable;
+    if (state_ == Usable && connections_->areSlowAndBusy()) return Usable;
     checkingSince_ = quenor::Clock::steady();
     // Where others have all connections, they will notice when the server is gone.
     const auto answers = [this] {

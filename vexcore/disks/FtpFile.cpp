@@ -11,7 +11,7 @@ constexpr std::size_t LargestPiece = 64 << 10;  // over a slow line each has to 
 
 FtpFile::~FtpFile() {
     if (writes() && connection_ != nullptr) sync();
-    letGo();  // a download that isn't at its end takes its connection with it
+    letGo();
     if (use_ != FileUse::Read) disk_.release(remote_, use_ == FileUse::Alone);
 }
 
@@ -39,6 +39,7 @@ bool FtpFile::breakOff() {
 
 /// Always false.
 bool FtpFile::letGo() {
+    if (connection_ != nullptr && !writes() && disk_.connections_->areSlow()) connection_->leave();
     if (connection_ != nullptr) disk_.giveBack(std::move(connection_));
     return false;
 }

@@ -183,6 +183,12 @@ TEST_F(FtpDiskTest, ComesWithAllAtOnceWhereAServerIsSlowToGreet) {
         ASSERT_TRUE(files.back() != nullptr && files.back()->write("picture", 7, 0)) << name;
     }
     EXPECT_EQ(disk_->check(), Disk::Usable);
+    files.clear();
+    std::filesystem::resize_file(folder_ / "rec/a", 64 << 20);
+    const auto played = disk_->open(Root + "/a", FileUse::Play);
+    ASSERT_NE(played, nullptr);
+    for (char first; const std::int64_t place : {1 << 20, 0, 3 << 20, 20, 2 << 20, 40})
+        EXPECT_EQ(played->read(&first, 1, place), 1) << place;
 }
 
 TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {
