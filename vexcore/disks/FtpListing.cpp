@@ -30,17 +30,31 @@ bool isTitle(std::string_view line) {
     return quenor::isDigits(takeField(line)) && line.empty();
 }
 
+/// "23:59" or "2024"
+bool isTimeOrYear(std::string_view text) {
+    return text.size() >= 4 && text.find_first_not_of("0123456789:") == std::string_view::npos;
+}
+
+/// Reads "1000 Jan 31 23:59 a name.ts".
+std::optional<FtpEntry> parseFromLength(std::string_view line, char kind, bool isSure) {
+    const std::string_view length = takeField(line);
+    for (int i = 0; i < 2; ++i) takeField(line);
+    const std::string_view time = takeField(line);
+    if (!quenor::isDigits(length) || line.empty() || !(isSure || isTimeOrYear(time))) return std::nullopt;
+    if (kind == 'l') line = line.substr(0, line.find(" -> "));
+    return FtpEntry{std::string(line), quenor::leadingInteger(length), kind == 'd'};
+}
+
 /// "-rw-r--r-- 1 user group 1000 Jan 31 23:59 a name.ts"
 std::optional<FtpEntry> parseUnixLine(std::string_view line) {
     const char kind = line[0];
-    for (int i = 0; i < 4; ++i) takeField(line);
-    std::string_view length = takeField(line);
-    while (!quenor::isDigits(length) && !line.empty()) length = takeField(line);  // groups such as "domain users"
-    for (int i = 0; i < 2; ++i) takeField(line);
-    const bool isTime = takeField(line).find_first_not_of("0123456789:") == std::string_view::npos;  // or year
-    if (!quenor::isDigits(length) || !isTime || line.empty()) return std::nullopt;
-    if (kind == 'l') line = line.substr(0, line.find(" -> "));
-    return FtpEntry{std::string(line), quenor::leadingInteger(length), kind == 'd'};
+    for (int i = 0; i < 3; ++i) takeField(line);
+    // There may be no group, or one such as "domain users" or "team 7": what stands before a date is the length.
+    for (std::string_view rest = line; !rest.empty(); takeField(rest)) {
+        if (const auto entry = parseFromLength(rest, kind, false)) return entry;
+    }
+    takeField(line);
+    return parseFromLength(line, kind, true);  // its date has another form
 }
 
 /// "01-31-24  11:59PM       <DIR>          a name"

@@ -287,7 +287,10 @@ TEST(FtpListing, ReadsBothMannersAndNoNameThatLeavesItsFolder) {
         {"01-31-24  11:59PM       <DIR>          a b\n01-31-24  11:59PM  17 c\n", "a b/;c;", 0},
         {"总计 12\n-rw 1 u g 17 Jan 1 2024 a\n", "a;", 17},
         {"insgesamt 0\r\n", "", 0},
-        {"-rw 1 a user domain users 17 Jan 1 23:59 a b\n-rw 1 u 17 Jan 31 23:59 a b c\n", "a b;", 17},
+        {"-rw 1 a user domain users 17 Jan 1 23:59 a b\n-rw 1 u 17 Jan 31 23:59 a b c\n", "a b;a b c;", 17},
+        {"-rw 1 u 2 team 7 17 Jan 31 2024 7 5 Jan 31 23:59 a\n-rw 1 7 8 9 31 Jan 23:59 2024\n",
+         "7 5 Jan 31 23:59 a;2024;", 17},
+        {"-rw 1 u g 17 2024-01-31 23:59:59.0 +0100 a b\n", "a b;", 17},
         {"drwx 2 u g 1 Jan 1 2024 .\ndrwx 2 u g 1 Jan 1 2024 ..\n01-31-24 11:59PM <DIR> ..\n", "", 0},
         {"-rw 1 u g 1 Jan 1 2024 ../../etc\n-rw 1 u g 1 Jan 1 2024 a\\b\n-rw 1 u g 1 Jan 1 2024 a\rDELE b\n", "", 0}};
     for (const auto& c : cases) {
