@@ -188,9 +188,11 @@ bool FtpDisk::makeFolder(const std::string& path) {
 
 bool FtpDisk::removeEmptyFolder(const std::string& path) {
     const std::string remote = remotePath(path);
-    // Some servers keep a folder that somebody is in.
     return !remote.empty() && path != root() && with([&](FtpConnection& connection) {
-        return connection.succeeds("CWD", "/") && connection.succeeds("RMD", remote);
+        // Some servers remove a folder with all that it holds, and some keep one that somebody is in.
+        FtpList found;
+        return list(connection, remote, found) && found.entries.empty() && found.unread.empty() &&
+               connection.succeeds("CWD", "/") && connection.succeeds("RMD", remote);
     });
 }
 

@@ -80,8 +80,11 @@ bool parseFtpListing(std::string_view text, FtpList& list) {
         if (line.empty() || (std::exchange(isFirst, false) && isTitle(line)) || line.starts_with("total ")) continue;
         const auto entry = line[0] >= '0' && line[0] <= '9' ? parseDosLine(line) : parseUnixLine(line);
         if (!entry && !isWhole) return false;
-        if (!entry) found.unread.emplace_back(line);
-        if (entry && staysInFolder(entry->name)) found.entries.push_back(*entry);
+        if (entry && staysInFolder(entry->name)) {
+            found.entries.push_back(*entry);
+        } else if (!entry || (entry->name != "." && entry->name != "..")) {
+            found.unread.emplace_back(line);
+        }
         isAnyRead |= entry.has_value();
     }
     if (!isAnyRead && !found.unread.empty()) return false;

@@ -15,7 +15,7 @@ struct FtpEntry {
 
 struct FtpList {
     std::vector<FtpEntry> entries;
-    std::vector<std::string> unread;  // lines that say something else, or say it in another way
+    std::vector<std::string> unread;  // lines that say something else, or say it in another way, or are left out
 };
 
 /// Reads what a server answers to LIST, in the manner of Unix or of DOS. Names that don't stay in their folder are left

@@ -167,11 +167,10 @@ std::optional<std::int64_t> PlainDirectory::measureDay(const RecordDay& day) {
     const auto isMark = [&](const auto& entry) { return day.file(entry.name) == day.lockMark(); };
     const bool isOver = day.day < dayName(quenor::Clock::localWall() / Second - SecondsPerDay);
     if (isOver && std::all_of(entries.begin(), entries.end(), isMark)) {
-        if (!entries.empty()) disk_->remove(day.lockMark());
-        disk_->removeEmptyFolder(day.folder());
-        // Some servers remove a folder with all that it holds.
-        std::vector<quenor::FolderEntry> others;
-        if (disk_->list(day.sourceFolder(), others) && others.empty()) disk_->removeEmptyFolder(day.sourceFolder());
+        const bool isMarked = !entries.empty() && disk_->remove(day.lockMark());
+        // What no list tells, or has just come, keeps it.
+        if (!disk_->removeEmptyFolder(day.folder()) && isMarked) disk_->clear(day.lockMark(), 0);
+        disk_->removeEmptyFolder(day.sourceFolder());
     }
     std::int64_t size = 0;
     for (const auto& entry : entries) {

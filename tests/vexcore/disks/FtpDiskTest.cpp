@@ -101,6 +101,11 @@ TEST_F(FtpDiskTest, ReplacesNothingAndStaysBelowTheRoot) {
     ASSERT_EQ(entries.size(), 2);
     EXPECT_EQ(entries[0].name + entries[1].name, "bc");
     EXPECT_FALSE(disk_->list(Root + "/missing", entries));
+    EXPECT_TRUE(disk_->makeFolder(Root + "/day"));
+    std::ofstream(folder_ / "rec/day/.hidden") << "precious";
+    EXPECT_FALSE(disk_->removeEmptyFolder(Root + "/day"));
+    std::filesystem::remove(folder_ / "rec/day/.hidden");
+    EXPECT_TRUE(disk_->removeEmptyFolder(Root + "/day"));
     EXPECT_TRUE(disk_->clear(Root + "/b", 0));
     EXPECT_EQ(onServer("b"), "");
     EXPECT_TRUE(disk_->remove(Root + "/c") && disk_->remove(Root + "/b"));

@@ -5,6 +5,7 @@ import io
 import logging
 import os
 import resource
+import shutil
 import sys
 import threading
 
@@ -48,6 +49,10 @@ class File(io.FileIO):
 
 
 class Files(AbstractedFS):
+    def rmdir(self, path):
+        """As some servers do."""
+        shutil.rmtree(path)
+
     def open(self, filename, mode):
         return File(filename, mode)
 
