@@ -47,8 +47,8 @@ public:
     int open(const char* fileName) override;
     /// Whole packets where the buffer has room for one. 0 at the end; -9 (NotReady) while somebody records the camera
     /// and nothing new is there yet. When another program did, that lasts half a minute longer. A server can't tell, so
-    /// that 0 comes there at once. Any other code: something that was recorded here can't be read. The next call goes on
-    /// behind it.
+    /// that 0 comes there at once. Any other code: something that was recorded here can't be read. The next call goes
+    /// on behind it.
     int read(char* buffer, int length) override;
     // read() goes on from the key picture that these find.
 
@@ -94,8 +94,8 @@ public:
     // All four wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played,
     // by any program, stays, and the two that delete say so; locked recordings go. Nothing brings back what went: the
     // files in a disk's "recycleBin" are empty. What lies on an FTP server can be neither locked nor deleted, and what
-    // lies on a disk that is missing can't either: they do the rest, and then say so, also where a server doesn't answer
-    // and nobody knows. What is locked, `query` tells.
+    // lies on a disk that is missing can't either: they do the rest, and then say so, also where a server doesn't
+    // answer and nobody knows. What is locked, `query` tells.
 
     /// Deletes the files that lie between the two times. False when one of them stays. Only on disks with the attribute
     /// 1: what a backup disk holds stays, is found, and may still come home. Without an end it deletes nothing and
