@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "tests/vexcore/life/Clocks.h"
 #include "tests/vexcore/life/Drives.h"
 #include "tests/vexcore/life/FtpServer.h"
 #include "tests/vexcore/life/Room.h"
@@ -35,13 +36,22 @@ std::vector<int> findMissing(const Camera& camera, const std::set<int>& played, 
     return missing;
 }
 
+/// Whether its recording may have gone for its age. What the present program has recorded today isn't old, though its
+/// date tells so: clocks begin in the past after a power cut.
+bool isOutdated(const Camera& camera, const Picture& picture) {
+    const bool isOfToday = ledger->recorderCount == 1 && picture.sent > machine->steady - 24 * Hour &&
+                           picture.sent >= ledger->started[camera.recorder] &&
+                           picture.time < localTime(picture.sent + machine->rightAhead) - 24 * Hour;
+    const std::int64_t age = ledger->latest - (picture.otherTime == 0 ? picture.time : 0);
+    return !camera.isCycle && camera.keepDays > 0 && age > camera.keepDays * 24 * Hour && !isOfToday;
+}
+
 /// These have to be there, and aren't. Only room for other recordings explains that, and the earliest go first.
 void explainMissing(const Camera& camera, const std::vector<int>& missing) {
     for (const int number : missing) {
         const Picture& picture = camera.pictures[number];
         if (picture.isLocked) fail(describe(camera, number) + " was locked and is missing");
-        const std::int64_t age = ledger->latest - (picture.otherTime == 0 ? picture.time : 0);
-        if (!camera.isCycle && camera.keepDays > 0 && age > camera.keepDays * 24 * Hour) continue;
+        if (isOutdated(camera, picture)) continue;
         if (!camera.isCycle) fail(describe(camera, number) + " is missing, though its camera's recordings are kept");
         if (picture.sent > ledger->lastFull)
             fail(describe(camera, number) + " is missing, though there was room all the time");

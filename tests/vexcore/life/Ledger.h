@@ -75,7 +75,8 @@ struct Ledger {
     std::int64_t fileSize = 0;
     std::int64_t queueMemory = 0;              // that a camera's pictures may take while they wait for a disk
     bool mustEnd[Machine::MostPrograms] = {};  // the recorder with that number
-    int settings = 0;                          // how often somebody has changed them
+    std::int64_t started[Machine::MostPrograms] = {};
+    int settings = 0;  // how often somebody has changed them
     int cameraCount = 0;
     int recorderCount = 1;
     std::int64_t newest = 0;          // time by which anything may have been filed

@@ -191,6 +191,7 @@ private:
         } else {
             if (!isRunning(1) && !isRunning(2)) clocks_.startComputer();
             note(name + " starts");
+            ledger->started[number] = machine->steady;
             // Until it has found out about a disk, little may wait.
             const bool isTrouble = ledger->lastTrouble == machine->steady;
             if (isTrouble && ledger->queueMemory != 0) excuse(number, 0, Minute);

@@ -56,6 +56,7 @@ void Throughput::sync(const std::string& path) {
     if (wait > 0) sleep(wait);
 }
 
+/// Writing goes first: nobody watches as fast as whoever looks for lost pictures here.
 void Throughput::read(const std::string& path, std::int64_t bytes) {
     if (speed == 0) return;
     File& file = find(path);
@@ -63,9 +64,7 @@ void Throughput::read(const std::string& path, std::int64_t bytes) {
     file.unread -= missing;
     for (; missing > 0; missing -= speed / 10) {
         handOld();
-        const bool isBusy = busyUntil_ > machine->steady;  // with writing, and takes turns then
-        if (isBusy) busyUntil_ += Second / 10;
-        sleep(isBusy ? Second / 5 : Second / 10);
+        sleep(std::max<std::int64_t>(busyUntil_ - machine->steady, 0) + Second / 10);
     }
 }
 
