@@ -1,5 +1,6 @@
 #include "vexcore/storage/ClockWatch.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -39,7 +40,7 @@ struct Remembered {
 
 }  // namespace
 
-bool ClockWatch::look(Disk& disk, const std::string& folder) {
+bool ClockWatch::look(Disk& disk, const std::string& folder, std::int64_t newest) {
     const std::int64_t before = last_;
     if (!isDue()) return false;
     const std::int64_t wall = quenor::Clock::localWall(), now = wall / Second;
@@ -48,8 +49,9 @@ bool ClockWatch::look(Disk& disk, const std::string& folder) {
     if (!old.read(disk, path)) return false;  // somebody may have set the clock, and that still has to be judged
     if (before != 0) old.run += (last_ - before) / Second;
     const bool isAhead = old.time > 0 && now > old.time + old.run + SecondsPerDay && old.run < SecondsPerDay;
-    // A computer without a battery for its clock begins in the past each time, until a time server is asked.
-    const bool isBehind = now < old.time - SecondsPerDay && old.run < SecondsPerDay;
+    // A computer without a battery for its clock begins in the past each time, until a time server is asked. The disk
+    // may even remember that past, from its first day.
+    const bool isBehind = now < std::max<std::int64_t>(old.time, newest) - SecondsPerDay && old.run < SecondsPerDay;
     const Remembered next = isAhead || isBehind ? old : Remembered{now, 0};
     next.write(disk, path);
     isTrusted_ = !isAhead;

@@ -13,8 +13,9 @@ class Disk;
 /// again: somebody should have that day before anything is deleted for its age.
 class ClockWatch {
 public:
-    /// May take long; looks every minute, and at once when somebody has set the clock. True when it has jumped ahead.
-    bool look(Disk& disk, const std::string& folder);
+    /// May take long; looks every minute, and at once when somebody has set the clock. The disk holds recordings up to
+    /// that time, in seconds. True when the clock has jumped ahead.
+    bool look(Disk& disk, const std::string& folder, std::int64_t newest = 0);
     /// Not before the first look, nor when somebody has set the clock since the last one.
     bool isTrusted() const { return isTrusted_ && !isSet(); }
 

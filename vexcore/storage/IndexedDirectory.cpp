@@ -156,7 +156,9 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     };
     const int fitting = fit(take);
     if (fitting != 0 || taken != 0) return fitting != 0 ? fitting : taken;
-    newestDay_ = std::max<std::int64_t>(newestDay_, *parseDayName(place.day.day));
+    const std::int64_t day = *parseDayName(place.day.day);
+    if (day < newestDay_ - SecondsPerDay && !request.isCopy) keepToday(place.record());
+    newestDay_ = std::max<std::int64_t>(newestDay_, day);
     return 0;
 }
 

@@ -34,7 +34,7 @@ void RecordDirectory::turn(StorageListener* listener) {
     if (isPrepared && !stopped_) {
         const std::string folder = RecordDay::recordFolder(disk_->root(), top_);
         rememberPolicies();
-        if (clock_.look(*disk_, folder)) {
+        if (clock_.look(*disk_, folder, newestDay())) {
             CleanSpaceLog.write(folder, "the clock is more than a day ahead: nothing is deleted for its age for a day");
             if (listener != nullptr) listener->onClockJump();
         }
@@ -159,6 +159,18 @@ bool RecordDirectory::nameFile(RecordPlace& place, const std::string& name) {
     return false;
 }
 
+void RecordDirectory::keepToday(const OldRecord& record) {
+    const std::lock_guard guard(mutex_);
+    ofToday_[record] = quenor::Clock::steady();
+}
+
+bool RecordDirectory::isOfToday(const OldRecord& record) {
+    const std::int64_t yesterday = quenor::Clock::steady() - quenor::MicrosecondsPerDay;
+    const std::lock_guard guard(mutex_);
+    std::erase_if(ofToday_, [&](const auto& begun) { return begun.second < yesterday; });
+    return ofToday_.contains(record);
+}
+
 void RecordDirectory::deleteOutdated(std::int64_t now) {
     if (!isUsable() || !clock_.isTrusted()) return;
     const auto visit = [&](const RecordDay& day) {
@@ -168,7 +180,8 @@ void RecordDirectory::deleteOutdated(std::int64_t now) {
         std::vector<OldRecord> records;
         listUnlocked(day, records);
         for (const OldRecord& record : records) {
-            if (record.endTime < limit()) recycle(record, "as it is older than its camera's days to keep");
+            if (record.endTime < limit() && !isOfToday(record))
+                recycle(record, "as it is older than its camera's days to keep");
         }
         return !stopped_;
     };

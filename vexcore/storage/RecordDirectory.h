@@ -160,6 +160,9 @@ protected:
     virtual bool listUnlocked(const RecordDay& day, std::vector<OldRecord>& records) = 0;
     /// Deletes a file and keeps its room, unless it is locked or in use.
     virtual bool erase(const OldRecord& record) = 0;
+    /// It is being recorded, though its date lies in the past: after a power cut, clocks may begin there. For a day, it
+    /// isn't deleted for its age.
+    void keepToday(const OldRecord& record);
     /// Names the file of a place, with a number behind it where a recording of the same second has that name. False
     /// when that can't be told.
     static bool nameFile(RecordPlace& place, const std::string& name);
@@ -183,6 +186,7 @@ private:
     void addUnlocked();
     void closeEnded();
     bool isLocked(const OldRecord& record);
+    bool isOfToday(const OldRecord& record);
     int judge(bool isPrepared);
     int failure() const;
     bool isNews(int code);
@@ -209,6 +213,7 @@ private:
     DirectorySettings settings_;
     std::deque<std::shared_ptr<RecordWriter>> closing_;
     Waiting* waits_ = nullptr;                     // the newest first
+    std::map<OldRecord, std::int64_t> ofToday_;    // when they began, on the steady clock
     std::map<std::string, std::int64_t> refused_;  // cameras that lack room, and when that was, on the steady clock
 };
 

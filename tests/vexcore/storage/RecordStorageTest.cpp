@@ -678,6 +678,48 @@ TEST_F(RecordStorageTest, DeletesByAgeUnlessTheClockJumped) {
     EXPECT_FALSE(std::filesystem::exists(folder_ / "a/record/gate_1_10.0.0.5_3"));
 }
 
+/// Until a time server is asked. What was recorded before that stays for the day, though its date is old.
+TEST_F(RecordStorageTest, DeletesByAgeAlsoWhereTheClockBeginsInThePastAtEachStart) {
+    constexpr std::int64_t hour = quenor::MicrosecondsPerHour, minute = hour / 60;
+    for (const bool hasBegunThere : {false, true}) {  // also when the disk was new
+        quenor::ClockShift clock;
+        SourcePolicy keeps{Gate, 0, false, 2};
+        const std::string name = hasBegunThere ? "b" : "a";
+        clock.setWall(hasBegunThere ? minute : Noon * quenor::Second);
+        const auto recorder = start(20, keeps, {name});
+        DirectorySettings settings = recorder->directories.directories()[0]->settings();
+        recorder->directories.stop();  // no thread but this one sees the hours pass
+        const auto record = [&](IndexedDirectory& directory) {
+            recorder->camera.setTime(quenor::Clock::localWall() / quenor::Second);
+            const TestCamera::Second second = recorder->camera.next();
+            RecordPlace place;
+            EXPECT_EQ(directory.createFile({Gate, second.stretch.time}, place), 0);
+            RecordWriter writer(place);
+            EXPECT_EQ(writer.open(), 0);
+            EXPECT_EQ(writer.write(second.bytes(), second.stretch), 0);
+            return place.path();
+        };
+        std::vector<std::string> files;
+        for (int day = 0; day < 7; ++day) {
+            IndexedDirectory directory(settings, recorder->disks[0]);
+            directory.follow({keeps});
+            if (day > 0 || hasBegunThere) clock.setWall(minute);
+            directory.turn(nullptr);
+            const std::string early = record(directory);
+            clock.setWall(Noon * quenor::Second + day * quenor::MicrosecondsPerDay);
+            files.push_back(record(directory));
+            for (int i = 0; i < 10; ++i) {
+                clock.advance(hour);
+                directory.turn(nullptr);
+                directory.deleteOutdated(quenor::Clock::localWall() / quenor::Second);
+                EXPECT_TRUE(std::filesystem::exists(early)) << "on day " << day;
+            }
+        }
+        EXPECT_FALSE(std::filesystem::exists(files[2]));
+        EXPECT_TRUE(std::filesystem::exists(files[5]));
+    }
+}
+
 TEST_F(RecordStorageTest, DeletesNothingMoreThatIsToBeKeptByNow) {
     SourcePolicy keeps{Gate, 0, false, 2};
     const auto recorder = start(5, keeps, {"a"});
