@@ -33,7 +33,10 @@ bool writeNote(Disk& disk, const std::string& path, const std::string& text) {
         const auto file = disk.open(fresh, FileUse::Append);
         if (file == nullptr || !file->write(text.data(), text.size(), 0) || !file->sync()) return false;
     }
-    return (disk.presenceOf(path) == Disk::Presence::No || disk.remove(path)) && disk.move(fresh, path);
+    const bool isFirst = disk.presenceOf(path) == Disk::Presence::No;
+    // Another recorder that writes the same may just have put the fresh one in the place of the old.
+    const bool isReady = isFirst || (disk.presenceOf(fresh) == Disk::Presence::Yes && disk.remove(path));
+    return isReady && disk.move(fresh, path);
 }
 
 }  // namespace vexcore
