@@ -77,13 +77,6 @@ TEST(PlainRecords, AreReadNoFurtherThanTheyGo) {
 }
 
 TEST(PlainRecords, LastAsLongWhereKeyPicturesAreFarApart) {
-    const TempFolder folder;
-    const RecordDay day{folder / "", "gate_10.0.0.5_3", "2024-01-01"};
-    std::filesystem::create_directories(day.folder());
-    TestCamera camera(Noon, 1'000'000);
-    std::ofstream file(day.file(recordFileName(day.source, Noon)), std::ios::binary);
-    for (int i = 0; i < 3; ++i) file << camera.next().packets;
-    file.close();
     struct Server : LocalDisk {
         using LocalDisk::LocalDisk;
         bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
@@ -91,10 +84,20 @@ TEST(PlainRecords, LastAsLongWhereKeyPicturesAreFarApart) {
             for (auto& entry : entries) entry.length = std::filesystem::file_size(path + "/" + entry.name);
             return done;
         }
-    } disk(folder / "");
-    const auto entries = readPlainDay(disk, day);
-    ASSERT_TRUE(entries != nullptr && entries->size() == 1);
-    EXPECT_EQ(entries->front().endTime(), Noon + 3);
+    };
+    for (const std::int64_t begin : {Noon, std::int64_t{3600}}) {  // and where a computer's clock begins anew
+        const TempFolder folder;
+        const RecordDay day{folder / "", "gate_10.0.0.5_3", dayName(begin)};
+        std::filesystem::create_directories(day.folder());
+        TestCamera camera(begin, 1'000'000);
+        std::ofstream file(day.file(recordFileName(day.source, begin)), std::ios::binary);
+        for (int i = 0; i < 3; ++i) file << camera.next().packets;
+        file.close();
+        Server disk(folder / "");
+        const auto entries = readPlainDay(disk, day);
+        ASSERT_TRUE(entries != nullptr && entries->size() == 1);
+        EXPECT_EQ(entries->front().endTime(), begin + 3);
+    }
 }
 
 TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
