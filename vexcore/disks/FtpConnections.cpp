@@ -58,8 +58,7 @@ FtpConnections::Connection FtpConnections::takeToCheck(int others, std::string& 
             std::unique_lock guard(mutex_);
             if (changed_.wait_for(guard, SlowGreeting, [&] { return isThere; })) return;
         }
-        std::string unasked;
-        if (Connection next = open(unasked)) giveBack(std::move(next));
+        addIdle();
     };
     std::vector<quenor::Thread> threads(std::min(others, MostAhead));
     for (quenor::Thread& thread : threads) thread.start("FtpGreeting", follow);
@@ -70,6 +69,28 @@ FtpConnections::Connection FtpConnections::takeToCheck(int others, std::string& 
     }
     changed_.notify_all();
     return first;
+}
+
+bool FtpConnections::addIdle() {
+    std::string unasked;
+    Connection next = open(unasked);
+    const bool isThere = next != nullptr;
+    if (isThere) giveBack(std::move(next));
+    return isThere;
+}
+
+void FtpConnections::prepare(int count) {
+    const std::lock_guard guard(mutex_);
+    const std::int64_t now = quenor::Clock::steady();
+    const auto come = [this, now] {
+        const bool isThere = addIdle();
+        const std::lock_guard end(mutex_);
+        --coming_;
+        if (!isThere) nextAhead_ = now + LimitHolds;
+    };
+    while (isSlow_ && !isFull() && now >= nextAhead_ && count_ + coming_ < std::min(count, MostAhead) &&
+           greetings_.start("FtpGreeting", come))
+        ++coming_;
 }
 
 /// Those that are kept stay alive as each is used in its turn.
@@ -91,8 +112,9 @@ FtpConnections::Connection FtpConnections::takeIdle(bool isOldest) {
             last = std::move(*next);
             idle_.erase(next);
         }
+        const std::int64_t begin = quenor::Clock::steady();
         if (now - last.since < SurelyAlive || last.connection->command("NOOP") != 0) return std::move(last.connection);
-        giveBack(std::move(last.connection));
+        giveBack(std::move(last.connection), quenor::Clock::steady() - begin > Second);
     }
 }
 
@@ -154,12 +176,12 @@ bool FtpConnections::await(Connection& connection, Moment end) {
     return isOver;
 }
 
-void FtpConnections::giveBack(Connection connection) {
+void FtpConnections::giveBack(Connection connection, bool isSilent) {
     std::vector<Idle> others;  // most likely as dead; like this one they end behind the lock
     {
         const std::lock_guard guard(mutex_);
         if (!connection->isIdle()) {
-            if (!connection->isOpen()) others.swap(idle_);
+            if (!connection->isOpen() && (isSilent || !isSlow_)) others.swap(idle_);
             count_ -= 1 + static_cast<int>(others.size());
         } else if (waiting_.empty()) {
             idle_.push_back({std::move(connection), quenor::Clock::steady()});

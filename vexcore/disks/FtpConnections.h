@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "base/thread/Errands.h"
 #include "vexcore/disks/FtpConnection.h"
 
 namespace vexcore {
@@ -29,8 +30,10 @@ public:
     Connection take(std::string& reason);
     /// For whoever looks after the server every two seconds; he waits for nobody. So many others will come soon.
     Connection takeToCheck(int others, std::string& reason);
+    /// Where it takes long to get one, so many will be there before they are needed.
+    void prepare(int count);
     /// Each has to come back. One that has failed, or is in the middle of a transfer, ends here.
-    void giveBack(Connection connection);
+    void giveBack(Connection connection) { giveBack(std::move(connection), false); }
     /// Whether somebody waits for one. Who doesn't need his all the time gives it back then.
     bool areAwaited() const;
     /// Whether it takes long to get another one.
@@ -42,6 +45,8 @@ private:
     using Moment = std::chrono::steady_clock::time_point;
     Connection takeIdle(bool isOldest = false);
     Connection open(std::string& reason);
+    bool addIdle();
+    void giveBack(Connection connection, bool isSilent);
     bool isFull() const;
     bool await(Connection& connection, Moment end);
 
@@ -60,6 +65,9 @@ private:
     int count_ = 0;                    // of all, in use or not
     int most_ = 0;                     // that the server allowed when it refused another one; 0: it never did
     std::int64_t mostHoldsUntil_ = 0;  // on the steady clock
+    int coming_ = 0;                   // that nobody waits for
+    std::int64_t nextAhead_ = 0;       // on the steady clock: when others may be asked for so
+    quenor::Errands greetings_;        // last, as they use all of the above
 };
 
 }  // namespace vexcore

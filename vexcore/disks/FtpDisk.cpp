@@ -78,7 +78,12 @@ Disk::State FtpDisk::state() const {
 }
 
 Disk::State FtpDisk::check() {
-    if (state_ == Usable && connections_->areSlowAndBusy()) return Usable;
+    if (state_ != Usable || !connections_->areSlowAndBusy()) ask();
+    if (state_ == Usable) connections_->prepare(users_ + 1);
+    return state_;
+}
+
+void FtpDisk::ask() {
     checkingSince_ = quenor::Clock::steady();
     // Where others have all connections, they will notice when the server is gone.
     const auto answers = [this] {
@@ -87,7 +92,6 @@ Disk::State FtpDisk::check() {
     // A connection that has ended since it was used tells nothing about a server that was started anew.
     if (answers() || (quenor::Clock::steady() - checkingSince_ < Patience && answers())) state_ = Usable;
     checkingSince_ = 0;
-    return state_;
 }
 
 /// Empty for one that isn't below the root.

@@ -51,6 +51,7 @@ private:
     Connection take(bool isCheck = false);
     void giveBack(Connection connection);
     bool with(const std::function<bool(FtpConnection&)>& work, bool isCheck = false);
+    void ask();
     void countRefusal(const FtpConnection& connection);
 
     /// Whether a server takes longer than it may for what was asked for at that time. For a while nobody asks it then:
