@@ -116,6 +116,12 @@ bool FtpConnection::readLine(std::string& line, std::int64_t deadline) {
     return true;
 }
 
+bool FtpConnection::saysFull() const {
+    // For folders there is no such number, so that many servers add the system's words.
+    return answer_ == 452 || answer_ == 552 || text_.find("No space left") != std::string::npos ||
+           text_.find("quota exceeded") != std::string::npos;
+}
+
 /// An answer of several lines begins with "220-" and ends with a line that begins with "220 ".
 int FtpConnection::readAnswer(int patienceMs) {
     answer_ = 0;

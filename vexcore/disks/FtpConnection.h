@@ -44,7 +44,7 @@ public:
     /// The digits of the last answer, also of one with which it ended; 0 when none came.
     int answer() const { return answer_; }
     /// Whether it was that there is no room left, or none for this account.
-    bool saysFull() const { return answer_ == 452 || answer_ == 552; }
+    bool saysFull() const;
     /// What stands behind them in the answer's last line.
     const std::string& text() const { return text_; }
 

@@ -58,8 +58,8 @@ bool FtpDisk::with(const std::function<bool(FtpConnection&)>& work, bool isCheck
     return done;
 }
 
-void FtpDisk::countRefusal(const FtpConnection& connection) {
-    saysFull_ = connection.saysFull();
+void FtpDisk::countRefusal(bool saysFull) {
+    saysFull_ = saysFull;
     ++refusals_;
 }
 
@@ -180,11 +180,15 @@ bool FtpDisk::makeFolder(const std::string& path) {
     return with([&](FtpConnection& connection) {
         if (connection.succeeds("CWD", remote)) return true;
         std::string answer;
+        bool isFull = false;
         for (std::size_t end = 0; end != std::string::npos && connection.isOpen();) {
             end = remote.find('/', end + 1);
-            if (!connection.succeeds("MKD", remote.substr(0, end))) answer = connection.text();  // or there is one
+            if (connection.succeeds("MKD", remote.substr(0, end))) continue;  // or there is one
+            answer = connection.text();
+            isFull = connection.saysFull();
         }
         if (connection.succeeds("CWD", remote)) return true;
+        if (isFull) countRefusal(true);
         if (connection.isOpen()) logError(remote, "the server refuses a folder", answer);
         return false;
     });

@@ -52,7 +52,7 @@ private:
     void giveBack(Connection connection);
     bool with(const std::function<bool(FtpConnection&)>& work, bool isCheck = false);
     void ask();
-    void countRefusal(const FtpConnection& connection);
+    void countRefusal(bool saysFull);
 
     /// Whether a server takes longer than it may for what was asked for at that time. For a while nobody asks it then:
     /// one that sends next to nothing would hold up a search at each file.

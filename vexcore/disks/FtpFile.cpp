@@ -19,7 +19,7 @@ bool FtpFile::begin(const char* verb, std::int64_t offset) {
     connection_ = disk_.take();
     if (connection_ != nullptr && connection_->begin(verb, remote_, offset)) return true;
     // Some full servers don't even let an upload begin.
-    if (writes() && connection_ != nullptr && connection_->saysFull()) disk_.countRefusal(*connection_);
+    if (writes() && connection_ != nullptr && connection_->saysFull()) disk_.countRefusal(true);
     return fail();
 }
 
@@ -33,7 +33,7 @@ bool FtpFile::fail() {
 /// Always false: an upload has failed. When the server goes on answering, it has refused it.
 bool FtpFile::breakOff() {
     hasFailed_ = true;
-    if (connection_->isOpen()) disk_.countRefusal(*connection_);
+    if (connection_->isOpen()) disk_.countRefusal(connection_->saysFull());
     return fail();
 }
 
