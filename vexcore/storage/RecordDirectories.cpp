@@ -239,7 +239,8 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
     std::int64_t newest = 0;
     const auto group = groupOf(request.source);
     for (const auto& directory : directories()) {
-        if (directory->settings().group != group) continue;  // no other group's disk may hold the camera up
+        // No other group's disk may hold the camera up, but before the start it may have been in another group.
+        if (directory->settings().group != group && request.endedIn != nullptr) continue;
         if (!directory->isUsableNow()) return nullptr;
         const RecordDirectory::Waiting waiting(*directory);
         const std::int64_t next = directory->lastTime(request);
@@ -273,7 +274,8 @@ bool RecordDirectories::isFor(const RecordSource& source, bool isBackup,
 
 bool RecordDirectories::hasDiskFor(const RecordSource& source, bool isBackup) const {
     const Candidates all = directoriesFor(source, isBackup);
-    return std::any_of(all.begin(), all.end(), [](const auto& directory) { return directory->isUsableNow(); });
+    return std::any_of(all.begin(), all.end(),
+                       [](const auto& directory) { return directory->isUsableNow() && !directory->holdsSomebodyUp(); });
 }
 
 void RecordDirectories::tellHanging() {

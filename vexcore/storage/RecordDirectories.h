@@ -57,7 +57,8 @@ public:
 
     /// Whether a camera may be recorded, or backed up, into that directory.
     bool isFor(const RecordSource& source, bool isBackup, const std::shared_ptr<RecordDirectory>& directory) const;
-    /// Whether a camera can be recorded, or backed up, onto a disk that doesn't hang.
+    /// Whether a camera can be recorded, or backed up, onto a disk that neither hangs nor holds somebody up: another
+    /// file on a slow one would only make it slower.
     bool hasDiskFor(const RecordSource& source, bool isBackup) const;
     /// Tells of disks that hang, each once.
     void tellHanging();

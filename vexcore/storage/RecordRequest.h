@@ -22,7 +22,8 @@ struct RecordRequest {
     bool isCopy = false;       // of another recording; the day keeps an index of its own for copies
     /// Where that last file lies. Null is anywhere.
     std::shared_ptr<RecordDirectory> last = nullptr;
-    /// What the camera has just ended, and where. It makes room when nothing else may.
+    /// What the camera has just ended; it makes room when nothing else may. And where it was recorded last since the
+    /// start, if it was.
     std::optional<OldRecord> ended = std::nullopt;
     std::shared_ptr<RecordDirectory> endedIn = nullptr;
     /// Whether somebody else records the camera by now, as it took too long. No recording has to go for it then.

@@ -90,6 +90,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
     }
     needsFile_ = true;
     RecordRequest request{source_, lastVideoSecond_, block.timeZone, block.daylightSaving, block.stream, mayContinue_};
+    request.endedIn = directory_;
     // Only the camera's newest file may go on. In an older one, this would be played before what came in between.
     if (mayContinue_) {
         const auto newest = directories_.lastOf(request);
@@ -99,7 +100,6 @@ int RecordStorage::startFile(const RecordBlock& block) {
     }
     request.mayContinue = request.last != nullptr;
     request.ended = ended_;
-    request.endedIn = directory_;
     request.isOver = [this] { return held_.areLost(); };
     wasted_.makeRoom();
     RecordPlace place;

@@ -451,6 +451,7 @@ TEST_F(RecordStorageTest, BeginsNoFileOnADiskThatHoldsOthersUp) {
     const auto disks = recorder->directories.directories();
     const RecordDirectory::Waiting waiting(*disks[0]);
     clock.advance(RecordDirectory::LongestWait + quenor::Second);
+    disks[1]->turn(nullptr);  // its thread may have looked at it just then, and it would seem to hang, too
     for (int camera = 1; camera <= 3; ++camera) {
         const RecordDirectory::Waiting answered(*disks[0]);
         const RecordSource source{"yard", "10.0.0.6", camera};
@@ -529,6 +530,25 @@ TEST_F(RecordStorageTest, GoesOnInNoFileThatIsOlderThanOneOnAnotherDisk) {
     ASSERT_EQ(recorder->storage.open(Gate, false), 0);
     ASSERT_EQ(recorder->record(5), 0);
     recorder->storage.close();
+    EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorder->recorded));
+}
+
+TEST_F(RecordStorageTest, GoesOnInNoFileFromBeforeItsCameraWasInAnotherGroup) {
+    const auto recorder = start(4);
+    std::vector<DirectorySettings> disks;
+    for (const auto& directory : recorder->directories.directories()) disks.push_back(directory->settings());
+    for (const int other : {1, 0, 1}) {
+        disks[other].group = 1;
+        disks[1 - other].group = 0;
+        recorder->directories.setDirectories(disks);
+        RecordStorage afterAStart(recorder->directories, *recorder);
+        ASSERT_EQ(afterAStart.open(Gate, false), 0);
+        for (int i = 0; i < 5; ++i) {
+            const TestCamera::Second second = recorder->camera.next();
+            ASSERT_EQ(afterAStart.write(second.block()), 0);
+            recorder->recorded += second.packets;
+        }
+    }
     EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorder->recorded));
 }
 
