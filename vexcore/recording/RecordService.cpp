@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/recording/StoringJob.h"
 
 namespace vexcore {
@@ -46,10 +47,12 @@ int RecordService::file(const Frame& frame) {
     }
     filed.setDaylightSavingTime(daylightSaving_);
     std::shared_ptr<StoringJob> job = this->job();
-    if (const auto next = job->goOnElsewhere(threads_)) {
+    quenor::withinMemory("another disk", [&] {  // the next picture tries again
+        const auto next = job->goOnElsewhere(threads_);
+        if (next == nullptr) return;
         const std::lock_guard guard(mutex_);
         job_ = job = next;
-    }
+    });
     const int result = job->queue().push(filed);
     if (overflow_.check(frame, result)) job->tellLoss();
     const bool isUnfit = result == TSFrameQueue::Unfit;
@@ -58,8 +61,15 @@ int RecordService::file(const Frame& frame) {
     if (job->queue().takeNews()) job->wake();
     return isUnfit ? TSFrameQueue::Useless : result;
 }
-template int RecordService::file(const AVData&);
-template int RecordService::file(const AVDataEX&);
+
+template <class Frame>
+int RecordService::take(const Frame& frame) {
+    int result = TSFrameQueue::NoRoom;
+    if (quenor::withinMemory("a picture", [&] { result = file(frame); }) != 0) job()->queue().lose(frame);
+    return result;
+}
+template int RecordService::take(const AVData&);
+template int RecordService::take(const AVDataEX&);
 
 void RecordService::setReasons(const std::vector<RecordReason>& reasons, bool isLocked) {
     const auto job = this->job();

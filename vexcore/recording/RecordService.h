@@ -36,8 +36,8 @@ public:
     RecordService& operator=(const RecordService&) = delete;
 
     /// From one thread at a time. 0, or what the queue says of a frame that it refuses.
-    int push(const AVData& frame) { return file(frame); }
-    int push(const AVDataEX& frame) { return file(frame); }
+    int push(const AVData& frame) { return take(frame); }
+    int push(const AVDataEX& frame) { return take(frame); }
 
     /// From one thread at a time. The camera is recorded while there are any; then the recording ends with what has
     /// come so far. What is recorded while it is locked makes no room for other recordings.
@@ -60,6 +60,8 @@ public:
     RecordServiceStatus getStatus() const;
 
 private:
+    template <class Frame>
+    int take(const Frame& frame);
     template <class Frame>
     int file(const Frame& frame);
     std::shared_ptr<StoringJob> job() const;

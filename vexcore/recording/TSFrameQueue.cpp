@@ -64,6 +64,11 @@ TSFrameQueue::TSFrameQueue(std::size_t memory, Frames frames)
 int TSFrameQueue::push(const AVData& frame) { return add(frame); }
 int TSFrameQueue::push(const AVDataEX& frame) { return add(frame); }
 
+void TSFrameQueue::lose(const AVDescription& frame) {
+    const std::lock_guard guard(mutex_);
+    watch_.lose(frame);
+}
+
 template <class Frame>
 int TSFrameQueue::add(const Frame& frame) {
     if (frame.getDataLength() == 0) return Empty;
@@ -144,15 +149,15 @@ void TSFrameQueue::beginGroup(const AVDescription& frame, std::size_t size) {
     block.isVideo = frame.isVideo();
     block.isKey = frame.isKeyFrame();
     block.startsFile = block.isVideo && watch_.isBroken();
-    if (block.isVideo) watch_.endBreak();
     block.timeZone = frame.getTimeZone();
     block.daylightSaving = frame.getDaylightSavingTime();
     block.stream = {frame.getImageWidth(), frame.getImageHeight(), usualEncoderType(frame.getEncoderType())};
     group->arrival = quenor::Clock::steady();
     group->streamTime = streamTime_;
     group->shift = shift_;
+    if (recording_ != 0) mark(*group, recording_);
+    if (block.isVideo) watch_.endBreak();  // not before: memory may have run out
     growing_ = std::move(group);
-    if (recording_ != 0) mark(*growing_, recording_);
     hasNews_ = hasNews_ || recording_ != 0;
     if (block.isKey) forgetOld();
 }

@@ -57,6 +57,8 @@ public:
     /// refused then, and with it all up to the next key picture that fits.
     int push(const AVData& frame);
     int push(const AVDataEX& frame);  // pictures only
+    /// There was no memory to push the frame, which is refused then, too.
+    void lose(const AVDescription& frame);
 
     void setSecondsBefore(int seconds);
 
