@@ -91,9 +91,21 @@ bool PlainDirectory::isFullFor(const RecordPlace& place, std::int64_t taken) {
     return true;
 }
 
-/// Some full servers refuse a file before there is anything of it.
+/// Some full servers refuse a file, or its folder, before there is anything of it.
 void PlainDirectory::takeBack(const RecordPlace& place, bool isRefused) {
-    if (isRefused) isFullFor(place, 0);
+    if (isRefused || refusesLittle(place.day.source)) isFullFor(place, 0);
+}
+
+/// Of a folder, some servers don't say why they refuse it. One that isn't full takes a little elsewhere.
+bool PlainDirectory::refusesLittle(const std::string& camera) {
+    const std::string path = RecordDay::recordFolder(disk_->root()) + "/room_" + camera, little(4096, ' ');
+    const int refusals = disk_->countRefusals();
+    {
+        const auto file = disk_->open(path, FileUse::Append);
+        if (file != nullptr && file->write(little.data(), little.size(), file->length())) file->sync();
+    }
+    disk_->remove(path);
+    return disk_->countRefusals() != refusals;
 }
 
 /// Somebody may have made room there since.

@@ -39,6 +39,7 @@ private:
     std::optional<std::int64_t> measureDay(const RecordDay& day);
 
     void forgetLimit(std::int64_t after);
+    bool refusesLittle(const std::string& camera);
     bool refusesOnAndOn(const std::string& camera, std::int64_t now);
 
     std::atomic<std::int64_t> recorded_{0};  // bytes

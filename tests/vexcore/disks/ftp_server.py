@@ -20,7 +20,7 @@ parser.add_argument('port', type=int, nargs='?', default=0)
 parser.add_argument('--most', type=int, default=0, help='connections at once; others are refused with the greeting')
 parser.add_argument('--most-logins', type=int, default=0, help='the same, but others are told that their login is wrong')
 parser.add_argument('--largest', type=int, default=-1, help='bytes that a file may hold; what is beyond is refused')
-parser.add_argument('--quota', type=int, default=0, help='bytes in all; once there are more, no upload may begin')
+parser.add_argument('--quota', type=int, default=0, help='bytes in all; beyond, no upload and no folder is taken')
 parser.add_argument('--together', type=int, default=1, help='clients that have to wait before they are greeted')
 options = parser.parse_args()
 if options.largest >= 0:
@@ -68,13 +68,21 @@ class Handler(FTPHandler):
             for greet in [waiting.pop(0) for _ in range(options.together)]:
                 greet()
 
+    def is_full(self):
+        files = [os.path.join(folder, name) for folder, _, names in os.walk(options.folder) for name in names]
+        return options.quota and options.quota < sum(os.path.getsize(file) for file in files)
+
     def ftp_APPE(self, file):
-        used = sum(os.path.getsize(os.path.join(folder, name))
-                   for folder, _, names in os.walk(options.folder) for name in names)
-        if options.quota and used > options.quota:
+        if self.is_full():
             self.respond('552 Quota exceeded.')
             return None
         return super().ftp_APPE(file)
+
+    def ftp_MKD(self, path):
+        if self.is_full():
+            self.respond('550 Failed.')
+            return None
+        return super().ftp_MKD(path)
 
     def on_login(self, name):
         handlers.add(self)

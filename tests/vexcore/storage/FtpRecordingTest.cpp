@@ -185,6 +185,24 @@ TEST_F(FtpRecordingTest, MakesRoomAtOnceWhereTheServerSaysThatItIsFull) {
     EXPECT_TRUE(contentOf(folder_ / Recordings).ends_with(last));
 }
 
+TEST_F(FtpRecordingTest, MakesRoomWhereAFullServerLacksTheFolderOfTheDay) {
+    startServer(folder_ / "");
+    startRecording({Gate}, 300'000);
+    TestCamera camera(1'704'110'400, 5000);
+    for (int i = 0; i < 100; ++i) ASSERT_EQ(write(camera.next()), 0);
+    storage_.close();
+    startServer(folder_ / "", {"--quota=4000000"});
+    camera.setTime(camera.time() + 86'400);
+    ASSERT_EQ(storage_.open(Gate, false), 0);
+    const TestCamera::Second second = camera.next();
+    pass(1);
+    EXPECT_NE(write(second), 0);
+    pass(1);
+    EXPECT_EQ(write(second), 0);
+    storage_.close();
+    EXPECT_TRUE(contentOf(folder_ / Recordings).ends_with(second.packets));
+}
+
 TEST_F(FtpRecordingTest, DeletesNothingForATransferThatBreaks) {
     startServer(folder_ / "");
     startRecording({Gate}, 300'000);
