@@ -129,16 +129,23 @@ bool PlainDirectory::maintain() {
     } else if (!isPrepared_ && !stopped_) {
         // A server that was away for a moment has what it had: cameras needn't wait until all is counted anew.
         isPrepared_ = settings().usableSpace > 0 && disk_->makeFolder(RecordDay::recordFolder(disk_->root())) &&
-                      (nextMeasuring_ != 0 || measure(AtOnce));
-    } else if (isPrepared_ && quenor::Clock::steady() >= nextMeasuring_) {
+                      (lastMeasuring_ != 0 || measure(AtOnce));
+    } else if (isPrepared_ && isMeasuringDue()) {
         measure(1);  // they are recorded meanwhile, and need the server themselves
     }
     return isPrepared_;
 }
 
+/// Somebody may have made room by hand, for which cameras wait. But where a server is far away, it takes long to count.
+bool PlainDirectory::isMeasuringDue() const {
+    const std::int64_t pause = lacksRoom() ? std::clamp(20 * measuringTime_, 5 * Pause, HalfHour) : HalfHour;
+    return quenor::Clock::steady() >= lastMeasuring_ + pause;
+}
+
 /// Counts what the recordings take, and removes days that hold nothing any more. A folder that can't be listed counts
 /// as a failure, not as empty.
 bool PlainDirectory::measure(int atOnce) {
+    const std::int64_t begin = quenor::Clock::steady();
     std::vector<std::string> cameras;
     std::atomic<bool> complete{listSources(*disk_, {}, cameras)};
     const auto forEach = [&](const auto& folders, const auto& visit) {
@@ -168,7 +175,9 @@ bool PlainDirectory::measure(int atOnce) {
     });
     const bool isMeasured = complete && !stopped_;
     if (isMeasured) recorded_ = all.load();
-    if (isMeasured || nextMeasuring_ != 0) nextMeasuring_ = quenor::Clock::steady() + HalfHour;
+    const std::int64_t now = quenor::Clock::steady();
+    measuringTime_ = now - begin;
+    if (isMeasured || lastMeasuring_ != 0) lastMeasuring_ = now;
     return isMeasured;
 }
 

@@ -35,6 +35,7 @@ protected:
     bool erase(const OldRecord& record) override;
 
 private:
+    bool isMeasuringDue() const;
     bool measure(int atOnce);
     std::optional<std::int64_t> measureDay(const RecordDay& day);
 
@@ -60,7 +61,8 @@ private:
     };
     std::map<std::string, Newest> newest_;  // when the newest file of a camera began
     std::int64_t limitSince_ = 0;           // on the steady clock
-    std::int64_t nextMeasuring_ = 0;        // on the steady clock; 0 until all was counted once
+    std::int64_t lastMeasuring_ = 0;        // on the steady clock; 0 until all was counted once
+    std::int64_t measuringTime_ = 0;        // that it took
 };
 
 }  // namespace vexcore

@@ -110,6 +110,19 @@ TEST_F(PlainDirectoryTest, TellsWhenItsNewestRecordingBegan) {
     EXPECT_GT(last, Noon);
 }
 
+TEST_F(PlainDirectoryTest, NoticesWithinMinutesWhatSomebodyHasDeletedByHand) {
+    quenor::ClockShift clock;
+    SourcePolicy keeps{Gate};
+    keeps.isCycle = false;
+    const auto recorder = start(keeps);
+    while (recorder->record(1) == 0) continue;
+    for (const std::string& file : files()) std::filesystem::remove(file);
+    clock.advance(5 * 60 * quenor::Second);
+    ASSERT_EQ(recorder->record(1), Result::RecordNoRoom);
+    recorder->directories.directories()[0]->turn(nullptr);
+    EXPECT_EQ(recorder->record(5), 0);
+}
+
 TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;
