@@ -50,6 +50,9 @@ bool RecordPlayback::loadDay(const std::string& day) {
     day_ = day;
     files_.clear();
     for (TimelineFile& file : timeline_->filesOf(day)) {
+        // A disk that failed at once may have kept less of the same second.
+        if (!files_.empty() && files_.back().order == file.order && comparison_.isRepeated(file, files_.back()))
+            files_.pop_back();
         if (files_.empty() || !comparison_.isRepeated(files_.back(), file)) files_.push_back(std::move(file));
     }
     leaveOutCopies();
