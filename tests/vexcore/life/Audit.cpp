@@ -138,8 +138,10 @@ std::vector<Played> auditAll(Camera& camera) {
         const Picture& picture = camera.pictures[all[i].number];
         const std::string what = describe(camera, all[i].number);
         if (all[i].isKey != picture.isKey) fail(what + " has changed its kind");
-        if (!numbers.insert(all[i].number).second) fail(what + " is played twice");
         const int last = i == 0 ? -1 : all[i - 1].number;
+        // Of a file that a server has cut off before its first key picture, nobody knows what it holds.
+        const bool mayRepeat = ftpServer->hasRefused && last - all[i].number < camera.keyInterval;
+        if (!numbers.insert(all[i].number).second && !mayRepeat) fail(what + " is played twice");
         // It was lost on its way, or lay in the file before, which may have gone.
         const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull ||
                                 (all[i].number > 0 && !camera.pictures[all[i].number - 1].isDue);

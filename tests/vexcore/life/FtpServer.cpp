@@ -182,9 +182,14 @@ private:
     void receiveFile(const std::string& path, int how) {
         const bool isRefused = drive().trouble == Drive::ReadOnly;
         const int file = isRefused ? -1 : open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | how, 0644);
+        ftpServer->hasRefused |= file < 0;
         if (file < 0) return say("550 No");
         QNSocket data(IPVersion::v4, SocketType::stream);
-        if (begin(data)) end(data, receive(file, data));
+        if (begin(data)) {
+            const std::string failure = receive(file, data);
+            ftpServer->hasRefused |= !failure.empty();
+            end(data, failure);
+        }
         close(file);
     }
     static std::string receive(int file, QNSocket& data) {
@@ -229,8 +234,7 @@ void buildFtpServer(Drive& drive) {
     ftpServer->listsAsDos = isChance(30);
     ftpServer->tellsSizes = isChance(70);
     ftpServer->removesFull = isChance(30);
-    // Two recorders know nothing of each other: one may have them all.
-    ftpServer->mostConnections = ledger->recorderCount > 1 ? 1000 : static_cast<int>(randomBetween(4, 20));
+    ftpServer->mostConnections = static_cast<int>(randomBetween(ledger->cameraCount + 3, 20));
     ftpServer->fullCode = fullCodes[random(4)];
     note(std::string(drive.root) + " belongs to an FTP server for " + std::to_string(ftpServer->mostConnections) +
          " connections, which says " + std::to_string(ftpServer->fullCode) + " when it is full" +

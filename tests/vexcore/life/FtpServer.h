@@ -12,7 +12,8 @@ struct FtpServer {
     bool tellsSizes = true;        // when asked for a single file
     bool removesFull = false;      // folders with all that they hold
     int mostConnections = 0;
-    int fullCode = 0;  // what it says when nothing fits any more
+    int fullCode = 0;         // what it says when nothing fits any more
+    bool hasRefused = false;  // something that was recorded; the recorder may keep to less room for a day
 };
 extern FtpServer* ftpServer;
 

@@ -86,7 +86,10 @@ void build(const std::string& folder) {
     chooseFileSize();
     chooseDrives(folder);
     ftpServer = makeShared<FtpServer>();
-    if (isChance(40)) buildFtpServer(drives->all[random(drives->count)]);
+    // A server takes its time, so nobody promises that it takes all where there is little memory to wait in. And each
+    // recorder counts only every half-hour what others have put there, in which these small disks fill several times.
+    if (ledger->queueMemory == 0 && ledger->recorderCount == 1 && isChance(80))
+        buildFtpServer(drives->all[random(drives->count)]);
 }
 
 /// What happens to the recorder from outside.
@@ -97,7 +100,9 @@ public:
         for (Drive& drive : *drives) {
             if (machine->steady >= drive.nextChange) change(drive);
             if (drive.trouble != Drive::None) ledger->lastTrouble = machine->steady;
-            if (drive.trouble == Drive::Slow && ledger->queueMemory != 0) ledger->excuse(BetweenLooks, Minute);
+            const bool losesSome = drive.trouble == Drive::Breaks ||  // what was on its way when a transfer broke
+                                   (drive.trouble == Drive::Slow && ledger->queueMemory != 0);
+            if (losesSome) ledger->excuse(BetweenLooks, Minute);
         }
         followFtpServer();
         clocks_.goOn();
@@ -125,6 +130,7 @@ private:
         const bool isQuiet = drive.trouble == Drive::None && machine->steady - drive.changed > 10 * Minute;
         if (drive.isFull || (!isFirst && isQuiet && isChance(20))) {
             drive.isFull ? drive.makeRoom() : drive.fillUp();
+            if (drive.isServer) ledger->excuse(0, Minute);  // which says only afterwards what it hasn't taken
             note(std::string(drive.root) + (drive.isFull ? " is filled by others" : " has room again"));
             drive.nextChange = machine->steady + randomBetween(10, 7200) * Second;
             return;
@@ -154,13 +160,10 @@ private:
         if (room.all == 0) room = backup;
         const int needed = 2 * ledger->cameraCount + 2;
         const bool mayBeAway = backup.all > 0 && machine->steady < ledger->lastTrouble + Ledger::LongestSlow;
-        // Each counts what the other has recorded onto a server every half-hour, and makes room for all of it then.
-        const bool isShared = ftpServer->drive != nullptr && ledger->recorderCount > 1;
         const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil ||
                             (mayBeAway && backup.all - backup.recorded < needed);
-        if (isFull || isShared) ledger->lastFull = machine->steady;
-        if (room.hasTooMany || isShared)
-            ledger->lastDisorder = machine->steady + BetweenLooks;  // or until just before the next
+        if (isFull || ftpServer->hasRefused) ledger->lastFull = machine->steady;
+        if (room.hasTooMany) ledger->lastDisorder = machine->steady + BetweenLooks;  // or until just before the next
         for (Camera& camera : *ledger) {
             const bool hasRoom = camera.isCycle ? room.all - room.kept >= needed : !isFull;
             if (!hasRoom) camera.excuse(Minute, Minute);
@@ -201,7 +204,8 @@ private:
     }
 
     std::int64_t nextStart_[Machine::MostPrograms] = {};
-    Clocks clocks_{isChance(50)};
+    // What a server holds has no other order than that of its times.
+    Clocks clocks_{isChance(50) && ftpServer->drive == nullptr};
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "tests/vexcore/life/Audit.h"
 #include "tests/vexcore/life/Drives.h"
+#include "tests/vexcore/life/FtpServer.h"
 #include "vexcore/RecordRetriever.h"
 #include "vexcore/Results.h"
 
@@ -133,6 +134,7 @@ void removeFolders(Camera& camera) {
     for (int i = 0; i < camera.count; ++i) camera.pictures[i].isDue = camera.pictures[i].isLocked = false;
     camera.lockedCount = 0;
     camera.excuse(0, 90 * Second);
+    if (ftpServer->drive != nullptr) ledger->excuse(0, 7 * Minute);  // a full one is counted anew every five
     ledger->lastDisorder = machine->steady;
     ledger->uncountedUntil = machine->steady + Hour + Minute;
     const std::string folder = "record/" + sourceFolderName(camera.source());
