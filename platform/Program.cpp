@@ -15,4 +15,8 @@ std::string programFolder() {
 
 int processId() { return getpid(); }
 
+std::size_t computerMemory() {
+    return static_cast<std::size_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
+}
+
 }  // namespace quenor

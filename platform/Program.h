@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 
 namespace quenor {
@@ -9,5 +10,8 @@ std::string programFolder();
 
 /// The number of this process.
 int processId();
+
+/// How much memory the computer has, in bytes.
+std::size_t computerMemory();
 
 }  // namespace quenor

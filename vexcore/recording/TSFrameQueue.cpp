@@ -1,6 +1,7 @@
 #include "vexcore/recording/TSFrameQueue.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <numeric>
 #include <utility>
@@ -8,6 +9,7 @@
 #include "base/ProgramDirectory.h"
 #include "base/text/IniFile.h"
 #include "platform/Clock.h"
+#include "platform/Program.h"
 #include "platform/TimeUnits.h"
 #include "vexcore/AVDataEX.h"
 #include "vexcore/media/ESToTSPackager.h"
@@ -23,9 +25,14 @@ using quenor::Second;
 
 constexpr std::int64_t LongestGroup = 3 * Second;
 constexpr std::int64_t Picture = 40'000, Rounded = 2 * Second;
-constexpr std::int64_t Reserve = RecordDirectory::LongestWait + 5 * Second;  // until another disk has taken over
+constexpr std::int64_t ShortReserve = 5 * Second;                              // that a disk may need to go on
+constexpr std::int64_t Reserve = RecordDirectory::LongestWait + ShortReserve;  // until another disk has taken over
 constexpr std::size_t GroupSize = 1 << 20;
 constexpr std::size_t MostMemory = 64;  // times what there is in any case: nobody sends so much in a few seconds
+
+/// Hundreds of cameras whose disk hangs would take the memory that the computer needs itself.
+const std::size_t MostOfAll = quenor::computerMemory() / 4;
+std::atomic<std::size_t> sizeOfAll{0};  // of what waits or is held, in all queues
 
 std::int64_t ticks(std::int64_t time) { return time / 100 * 9; }
 
@@ -60,6 +67,8 @@ TSFrameQueue::TSFrameQueue(std::size_t memory, Frames frames)
     packager_->setVideoType(EncoderType::H264);
     packager_->setAudioType(EncoderType::G7231);
 }
+
+TSFrameQueue::~TSFrameQueue() { sizeOfAll -= size_; }
 
 int TSFrameQueue::push(const AVData& frame) { return add(frame); }
 int TSFrameQueue::push(const AVDataEX& frame) { return add(frame); }
@@ -104,6 +113,7 @@ int TSFrameQueue::take(const Frame& frame) {
     pack(*packager_, timed, group.memory.get() + group.size, group.capacity - group.size);
     group.size += size;
     size_ += size;
+    sizeOfAll += size;
     group.lastTime = pictureTime_;
     group.streamEnd = streamTime_;
     if (frame.isVideo()) ++group.pictures;
@@ -294,7 +304,8 @@ bool TSFrameQueue::handOver(int storer, const std::function<bool()>& isHanging, 
 bool TSFrameQueue::isFull(std::size_t size) const {
     if (size_ == 0 || size_ + size <= memory_) return false;
     if (size_ + size > MostMemory * memory_) return true;
-    return recording_ != 0 && !waiting_.empty() && streamTime_ - waiting_.front()->queuedAt > before_ + Reserve;
+    const std::int64_t reserve = sizeOfAll < MostOfAll ? Reserve : ShortReserve;
+    return recording_ != 0 && !waiting_.empty() && streamTime_ - waiting_.front()->queuedAt > before_ + reserve;
 }
 
 bool TSFrameQueue::makeRoom(const AVDescription& frame, std::size_t size) {
@@ -335,6 +346,7 @@ void TSFrameQueue::drop(Groups::iterator end) {
 
 void TSFrameQueue::recycle(std::unique_ptr<FrameGroup> group) {
     size_ -= group->size;
+    sizeOfAll -= group->size;
     group->size = 0;
     group->pictures = group->recording = 0;
     group->block = {};

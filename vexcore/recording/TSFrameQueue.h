@@ -47,8 +47,9 @@ public:
     enum class Frames { Packed, Pictures };
 
     /// So many bytes may wait in any case. Of a camera that sends more, fifteen seconds may wait for the disk besides
-    /// those before a recording.
+    /// those before a recording, or five once all queues together have a quarter of the computer's memory.
     explicit TSFrameQueue(std::size_t memory, Frames frames = Frames::Packed);
+    ~TSFrameQueue();
     Frames frames() const { return frames_; }
 
     /// A picture that is unfit is coded in a way that no recording can hold.
