@@ -28,9 +28,9 @@ public:
 
     /// Where recordings go. An empty list ends what is being written. A default directory is taken, but nothing is
     /// recorded there before it is enabled. The usable space is taken at once, with 0 95 % of what is free: each camera
-    /// needs 128 MiB, and as much is held back once. An FTP server doesn't tell what is free, so it needs a number.
-    /// False when one is passed over: its disk type isn't set, its name is none of that type, or that number is
-    /// missing.
+    /// needs 128 MiB, and as much is held back once. An FTP server doesn't tell what is free, so it needs a number,
+    /// less than the account's quota: some servers delete the file with which it is reached. False when one is passed
+    /// over: its disk type isn't set, its name is none of that type, or that number is missing.
     bool setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
 
     /// Recordings go to the directories of the group and are deleted after so many days, 0 for never; when the disks

@@ -50,7 +50,11 @@ FtpConnections::Connection FtpConnections::take(std::string& reason) {
 }
 
 FtpConnections::Connection FtpConnections::takeToCheck(int others, std::string& reason) {
-    Connection first = takeIdle(true);
+    const auto areWanted = [&] {
+        const std::lock_guard guard(mutex_);
+        return count_ <= others + 1;
+    };
+    Connection first = takeIdle(areWanted());  // otherwise the oldest end in a while, for other programs
     if (first != nullptr) return first;
     bool isThere = false;
     const auto follow = [&] {
