@@ -123,7 +123,7 @@ bool PlainDirectory::recount() {
 
 bool PlainDirectory::maintain() {
     if (!keepsLimit_) forgetLimit(quenor::MicrosecondsPerDay);
-    disk_->expectUsers(std::max(retention_.countOwn(), nextMeasuring_ == 0 ? AtOnce : 0));
+    disk_->expectUsers(std::max(retention_.countOwn(), lastMeasuring_ == 0 ? AtOnce : 0));
     if (disk_->check() != Disk::Usable || quenor::Clock::steady() < nextTry_) {
         isPrepared_ = false;
     } else if (!isPrepared_ && !stopped_) {
