@@ -65,9 +65,10 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
     }
     if (latest < 0) return;
     const int older = countOlderFiles(camera, latest);
-    constexpr int InUse = 6;  // as they were played when it was their turn to go, or hold the rest of what was locked
+    // As they were played when it was their turn to go, or hold the rest of what was locked.
+    const int inUse = std::max(6, ledger->cameraCount);
     const auto disks = std::count_if(drives->begin(), drives->end(), [](const Drive& d) { return !d.isForBackups; });
-    if (older > InUse * disks)  // which take turns, whichever has the earliest
+    if (older > inUse * disks)  // which take turns, whichever has the earliest
         fail(describe(camera, latest) + " is missing, and " + std::to_string(older) + " older files are there");
 }
 
@@ -111,13 +112,20 @@ void learnTimes(Camera& camera, const std::vector<Played>& all) {
     }
 }
 
+/// What had to make room while it came home from a backup disk may have come in part, and then once more.
+bool mayBeDoubled(const Picture& picture) {
+    const bool hasBackup = std::any_of(drives->begin(), drives->end(), [](const Drive& d) { return d.isForBackups; });
+    return hasBackup && picture.sent <= ledger->lastFull;
+}
+
 /// Playing follows the time, and on each disk the order of a day's recordings.
 void auditOrder(const Camera& camera, const std::vector<Played>& all) {
     const Played* run = nullptr;  // with its first picture
     for (std::size_t i = 0; i < all.size(); ++i) {
         if (i > 0 && all[i].number == all[i - 1].number + 1) continue;
+        if (camera.pictures[all[i].number].isRough) continue;  // its key picture has gone
         const std::int64_t back = run == nullptr ? 0 : secondOf(camera, *run) - secondOf(camera, all[i]);
-        if (back > 0 && all[i].number < all[i - 1].number)
+        if (back > 0 && all[i].number < all[i - 1].number && !mayBeDoubled(camera.pictures[all[i].number]))
             fail(describe(camera, all[i].number) + " is played after " + describe(camera, all[i - 1].number));
         run = &all[i];
     }
@@ -140,7 +148,8 @@ std::vector<Played> auditAll(Camera& camera) {
         if (all[i].isKey != picture.isKey) fail(what + " has changed its kind");
         const int last = i == 0 ? -1 : all[i - 1].number;
         // Of a file that a server has cut off before its first key picture, nobody knows what it holds.
-        const bool mayRepeat = ftpServer->hasRefused && last - all[i].number < camera.keyInterval;
+        const bool mayRepeat =
+            mayBeDoubled(picture) || (ftpServer->hasRefused && last - all[i].number < camera.keyInterval);
         if (!numbers.insert(all[i].number).second && !mayRepeat) fail(what + " is played twice");
         // It was lost on its way, or lay in the file before, which may have gone.
         const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull ||
@@ -164,7 +173,7 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
     const std::int64_t group = camera.groupSeconds();
     if (result != 0) fail("a search gives " + std::to_string(result));
     for (const Played& played : all) {
-        if (!camera.pictures[played.number].isDue) continue;
+        if (!camera.pictures[played.number].isDue || camera.pictures[played.number].isRough) continue;
         const std::int64_t time = secondOf(camera, played);
         const bool isFound = std::any_of(found.begin(), found.end(), [&](const Found& stretch) {
             return time >= stretch.begin - 1 - group && time <= stretch.end + 1 + group;
@@ -193,6 +202,8 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     if (drives->haveChanged(now)) return;
     const auto timeOf = [&](const Played& played) { return secondOf(camera, played); };
     const auto goesBack = [&](const Played& a, const Played& b) { return timeOf(b) < timeOf(a); };
+    const auto isRough = [&](const Played& played) { return camera.pictures[played.number].isRough; };
+    if (std::any_of(all.begin(), all.end(), isRough)) return;
     if (std::adjacent_find(all.begin(), all.end(), goesBack) != all.end()) return;  // as clocks did
     const auto goesOn = [&](const Played& a, const Played& b) {
         return b.number == a.number + 1 && timeOf(b) <= timeOf(a) + SmallestGap;

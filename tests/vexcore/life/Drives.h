@@ -21,7 +21,7 @@ struct Drive {
         TakenOut,  // nothing is mounted at its place
         Breaks,    // transfers, in its place on a server
     };
-    static constexpr int MostFiles = 30, ServerPort = 2121;
+    static constexpr int ServerPort = 2121;
 
     char root[200] = "";
     bool isForBackups = false;
@@ -48,6 +48,7 @@ struct Drives {
     static constexpr int Most = 4;
     Drive all[Most];
     int count = 0;
+    int mostFiles = 30;            // on one of them
     int yields = 4;                // one of so many touches lets another thread run
     std::int64_t lastArrival = 0;  // of something that a backup disk had
     Drive* begin() { return all; }

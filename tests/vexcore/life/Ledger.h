@@ -67,7 +67,7 @@ struct Camera {
 };
 
 struct Ledger {
-    static constexpr int MostCameras = 5;
+    static constexpr int MostCameras = 20, Many = 17;
     // What was slow in ten minutes counts for the next ten, and the backup disk makes room by itself then.
     static constexpr std::int64_t LongestSlow = 21 * Minute;
 
@@ -87,6 +87,7 @@ struct Ledger {
     std::int64_t uncountedUntil = 0;  // who takes files away doesn't tell, and the recorder counts once an hour
     Camera cameras[MostCameras];
 
+    bool hasMany() const { return cameraCount >= Many; }
     Camera* begin() { return cameras; }
     Camera* end() { return cameras + cameraCount; }
 

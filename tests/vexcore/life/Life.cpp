@@ -24,11 +24,12 @@ constexpr std::int64_t BetweenLooks = 5 * Second;
 
 void choose(Camera& camera, int number) {
     static constexpr const char* names[] = {"gate", "yard", "door", "hall", "roof"};
-    std::snprintf(camera.device, sizeof camera.device, "%s", names[number]);
+    const int known = std::size(names);
+    std::snprintf(camera.device, sizeof camera.device, number < known ? "%s" : "%s%d", names[number % known], number);
     camera.number = number + 1;
     camera.isCycle = isChance(80);
     camera.keepDays = camera.isCycle ? 0 : static_cast<int>(random(3));
-    camera.isByAlarm = isChance(30);
+    camera.isByAlarm = !ledger->hasMany() && isChance(30);
     camera.secondsBefore = camera.isByAlarm ? static_cast<int>(random(30)) : 0;
     camera.interval = randomBetween(300, 500) * 1000;
     camera.keyInterval = static_cast<int>(randomBetween(1, 24));
@@ -46,8 +47,10 @@ std::int64_t speedOfAll() {
 }
 
 void chooseCameras() {
-    ledger->cameraCount = static_cast<int>(randomBetween(2, 4));
-    ledger->recorderCount = isChance(40) ? 2 : 1;
+    const bool areMany = isChance(3);  // so that a recorder treats its disk as one of many
+    ledger->cameraCount =
+        static_cast<int>(areMany ? randomBetween(Ledger::Many, Ledger::MostCameras) : randomBetween(2, 4));
+    ledger->recorderCount = !areMany && isChance(40) ? 2 : 1;
     for (int i = 0; i < ledger->cameraCount; ++i) {
         choose(ledger->cameras[i], i);
         ledger->cameras[i].recorder = 1 + i % ledger->recorderCount;
@@ -57,7 +60,7 @@ void chooseCameras() {
 /// In some lives disks take no more than they have to, which is enough if nobody wants much of it at once. Cameras send
 /// little here, and their files and the memory in which pictures wait are as small as that.
 void chooseFileSize() {
-    const bool hasSlowDisks = isChance(50);
+    const bool hasSlowDisks = ledger->hasMany() || isChance(50);
     const std::int64_t minutes = speedOfAll() / ledger->cameraCount * randomBetween(100, 200);
     ledger->fileSize = hasSlowDisks ? std::min<std::int64_t>(minutes, 1 << 20) : randomBetween(2, 5) * 65'536;
     ledger->queueMemory = hasSlowDisks ? ledger->fileSize * 3 / 128 : 0;
@@ -65,15 +68,18 @@ void chooseFileSize() {
 
 void chooseDrives(const std::string& folder) {
     const bool hasBackup = isChance(50);
-    const int count = hasBackup && isChance(70) ? 1 : static_cast<int>(randomBetween(1, 3));
+    const bool hasOne = ledger->hasMany() || (hasBackup && isChance(70));
+    const int count = hasOne ? 1 : static_cast<int>(randomBetween(1, 3));
+    if (ledger->hasMany()) drives->mostFiles *= 5;
     for (int i = 0; i < count + hasBackup; ++i) {
-        const int files = static_cast<int>(randomBetween(10, Drive::MostFiles));
+        const int files = static_cast<int>(randomBetween(drives->mostFiles / 3, drives->mostFiles));
         Drive& drive =
-            addDrive(folder + "/disk" + std::to_string(i + 1), (Drive::MostFiles + 3) * ledger->fileSize + (16 << 20));
+            addDrive(folder + "/disk" + std::to_string(i + 1), (drives->mostFiles + 3) * ledger->fileSize + (16 << 20));
         drive.files = files;
         drive.isForBackups = i == count;
         drive.pace = randomBetween(0, 50) * 1000;
-        if (ledger->queueMemory != 0) drive.throughput.speed = speedOfAll() * randomBetween(20, 50) / 10;
+        if (ledger->queueMemory != 0)
+            drive.throughput.speed = speedOfAll() * randomBetween(20, ledger->hasMany() ? 25 : 50) / 10;
         note(std::string(drive.root) + ": " + std::to_string(files) + " files of " + std::to_string(ledger->fileSize) +
              (drive.isForBackups ? ", for backups" : "") + ", takes " + std::to_string(drive.throughput.speed) +
              " bytes a second");
@@ -195,9 +201,9 @@ private:
             if (!isRunning(1) && !isRunning(2)) clocks_.startComputer();
             note(name + " starts");
             ledger->started[number] = machine->steady;
-            // Until it has found out about a disk, little may wait.
-            const bool isTrouble = ledger->lastTrouble == machine->steady;
-            if (isTrouble && ledger->queueMemory != 0) excuse(number, 0, Minute);
+            // Little may wait until it has found out about a disk, and has completed what all cameras recorded last.
+            const bool takesLong = ledger->lastTrouble == machine->steady || ledger->hasMany();
+            if (takesLong && ledger->queueMemory != 0) excuse(number, 0, Minute);
             startProgram(number, [number] { runRecorder(number); });
             next = machine->steady + randomBetween(1, 4 * 3600) * Second;
         }

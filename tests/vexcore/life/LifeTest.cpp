@@ -4,8 +4,9 @@
 // does so again.
 //
 // In half of the lives, disks take a few times what the cameras send and no more, and no picture may be lost for that.
-// In half of them, clocks may be years off: the recorder's begins in the past at each start or is set wrong for some
-// hours, the cameras' are wrong until somebody sets them, and nothing runs for days.
+// Now and then a recorder has so many cameras that it treats its disk otherwise. In half of the lives, clocks may be
+// years off: the recorder's begins in the past at each start or is set wrong for some hours, the cameras' are wrong
+// until somebody sets them, and nothing runs for days.
 //
 // Nobody expects anything of the seconds around a disk's trouble and of a night in which clocks change. Shares,
 // sound, other picture sizes and power cuts don't occur yet.

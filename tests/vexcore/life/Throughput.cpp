@@ -18,19 +18,25 @@ Throughput::File& Throughput::find(const std::string& path) {
         std::find_if(std::begin(files_), std::end(files_), [&](File& file) { return file.name == name; });
     if (known != std::end(files_)) return *known;
     File& file = files_[next_++ % std::size(files_)];
-    hand(file, machine->steady);
+    hand(file);
     return file = {name};
 }
 
-void Throughput::hand(File& file, std::int64_t when) {
-    busyUntil_ = std::max(busyUntil_, when) + file.unwritten * Second / speed;
+void Throughput::hand(File& file) {
+    busyUntil_ = std::max(busyUntil_, machine->steady) + file.unwritten * Second / speed;
     file.unwritten = 0;
 }
 
+/// In the time that nobody else has taken since the last look.
 void Throughput::handOld() {
+    const std::int64_t now = machine->steady, idle = now - std::max(busyUntil_, lastLook_);
+    std::int64_t room = std::max<std::int64_t>(idle, 0) * speed / Second;
+    lastLook_ = now;
     for (File& file : files_) {
-        const std::int64_t due = file.since + LongestInMemory;
-        if (file.unwritten > 0 && machine->steady >= due) hand(file, due);
+        if (now < file.since + LongestInMemory) continue;
+        const std::int64_t taken = std::min(file.unwritten, room);
+        file.unwritten -= taken;
+        room -= taken;
     }
 }
 
@@ -44,13 +50,13 @@ void Throughput::write(const std::string& path, std::int64_t bytes) {
 }
 
 void Throughput::beginSync(const std::string& path) {
-    if (speed != 0) hand(find(path), machine->steady);
+    if (speed != 0) hand(find(path));
 }
 
 void Throughput::sync(const std::string& path) {
     if (speed == 0) return;
     handOld();
-    hand(find(path), machine->steady);
+    hand(find(path));
     const std::int64_t wait = busyUntil_ - machine->steady;
     if (wait > 2 * Second) note(path + " waits " + std::to_string(wait / Second) + " s for its disk");
     if (wait > 0) sleep(wait);

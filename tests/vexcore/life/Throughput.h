@@ -31,10 +31,11 @@ private:
         std::int64_t unread = 0;     // what only the disk has
     };
     File& find(const std::string& path);
-    void hand(File& file, std::int64_t when);
+    void hand(File& file);
     void handOld();
 
-    std::int64_t busyUntil_ = 0;  // with all that it was handed
+    std::int64_t busyUntil_ = 0;  // with what somebody has handed it
+    std::int64_t lastLook_ = 0;   // at what is old
     File files_[128];
     int next_ = 0;  // the place of the next one
 };

@@ -114,7 +114,7 @@ void changeSpace() {
     Drive& drive = drives->all[random(drives->count)];
     if (drive.isFull) return;
     const int before = drive.files;
-    drive.files = static_cast<int>(randomBetween(8, Drive::MostFiles));
+    drive.files = static_cast<int>(randomBetween(drives->mostFiles / 4 + 1, drives->mostFiles));
     if (drive.files < before) ledger->lastDisorder = machine->steady;  // only this disk's earliest may go
     drive.changed = machine->steady;
     ++ledger->settings;
