@@ -198,8 +198,11 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
 void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_t begin, std::int64_t end) {
     int result = 0;
     const std::int64_t now = machine->steady;
-    const std::vector<Played> part = play(camera, begin, end, result);
+    std::vector<Played> part = play(camera, begin, end, result);
     if (drives->haveChanged(now)) return;
+    const auto isEarlier = [](const Played& a, const Played& b) { return a.number < b.number; };
+    const int newest = std::max_element(all.begin(), all.end(), isEarlier)->number;
+    std::erase_if(part, [&](const Played& played) { return played.number > newest; });  // recorded meanwhile
     const auto timeOf = [&](const Played& played) { return secondOf(camera, played); };
     const auto goesBack = [&](const Played& a, const Played& b) { return timeOf(b) < timeOf(a); };
     const auto isRough = [&](const Played& played) { return camera.pictures[played.number].isRough; };
