@@ -147,9 +147,9 @@ std::vector<Played> auditAll(Camera& camera) {
         const std::string what = describe(camera, all[i].number);
         if (all[i].isKey != picture.isKey) fail(what + " has changed its kind");
         const int last = i == 0 ? -1 : all[i - 1].number;
-        // Of a file that a server has cut off before its first key picture, nobody knows what it holds.
+        // A slow server may still add some to a file after the same has been sent there once more.
         const bool mayRepeat =
-            mayBeDoubled(picture) || (ftpServer->hasRefused && last - all[i].number < camera.keyInterval);
+            mayBeDoubled(picture) || (ftpServer->drive != nullptr && last - all[i].number < camera.keyInterval);
         if (!numbers.insert(all[i].number).second && !mayRepeat) fail(what + " is played twice");
         // It was lost on its way, or lay in the file before, which may have gone.
         const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull ||
