@@ -20,6 +20,7 @@ using quenor::Second;
 constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
 constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
 constexpr std::int64_t LongestPause = 60 * Second;
+constexpr int MostPatience = 8;
 
 std::unique_ptr<IRecordStorage> makeStorage(TSFrameQueue::Frames frames, RecordDirectories& directories,
                                             HeldFrames& held, bool takesOver) {
@@ -49,7 +50,7 @@ StoringJob::StoringJob(const RecordInfo& source, RecordDirectories& directories,
 
 bool StoringJob::waitsTooLong() const {
     const std::int64_t since = waitsSince_;
-    return since != 0 && quenor::Clock::steady() - since > RecordDirectory::LongestWait;
+    return since != 0 && quenor::Clock::steady() - since > patience_ * RecordDirectory::LongestWait;
 }
 
 std::shared_ptr<StoringJob> StoringJob::goOnElsewhere(RecordThreads& threads) {
@@ -60,6 +61,7 @@ std::shared_ptr<StoringJob> StoringJob::goOnElsewhere(RecordThreads& threads) {
     if (!directories_.hasDiskFor(sourceOf(source), isBackup_)) return nullptr;
     const std::shared_ptr<StoringJob> next(new StoringJob(source, directories_, notices_, queue_, number_ + 1));
     next->isBackup_ = isBackup_.load();
+    next->patience_ = std::min(2 * patience_, MostPatience);
     next->state_ = CameraRecording::NotWritten;
     next->isLost_ = isLost_.load();
     const auto begins = [&] {
@@ -220,6 +222,7 @@ int StoringJob::store(FrameGroup& group) {
 
 void StoringJob::succeed() {
     nextTry_ = failingSince_ = 0;
+    patience_ = 1;
     hasToldEnd_ = false;
     toldFailures_.clear();
     state_ = isUnfit_ ? CameraRecording::NotWritten : CameraRecording::Written;  // these came before it sent others

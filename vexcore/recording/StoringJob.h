@@ -92,6 +92,10 @@ private:
     std::atomic<std::int64_t> waitsSince_{0};  // for the disk, on the steady clock; 0 when it doesn't
     std::unique_ptr<FrameGroup> left_;         // what it was writing when another one went on
 
+    /// How many times as long it may wait. Otherwise cameras would go to and fro between slow disks, each time with
+    /// another file.
+    std::atomic<int> patience_{1};
+
     mutable std::mutex tellMutex_;  // so that nothing else is told of a camera that was just lost
     mutable std::mutex mutex_;
     RecordInfo source_;

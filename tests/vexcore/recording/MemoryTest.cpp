@@ -59,8 +59,9 @@ struct Camera {
             const RecordDay day{disk->root(), sourceFolderName(sourceOf(source)), dayName(noonOfToday())};
             return DayIndex::of(disk, day)->isGrowing();
         };
-        auto disk = disks.disks.end();
-        await("its file", [&] { return (disk = std::ranges::find_if(disks.disks, isOn)) != disks.disks.end(); });
+        // A slow test's clock may have sent it from one disk to the other just now.
+        await("its file", [&] { return std::ranges::count_if(disks.disks, isOn) == 1; });
+        const auto disk = std::ranges::find_if(disks.disks, isOn);
         fault = std::make_unique<DiskFault>((*disk)->root(), DiskFault::Stuck);
         sendSecond();
         send();
