@@ -18,8 +18,9 @@ FtpFile::~FtpFile() {
 bool FtpFile::begin(const char* verb, std::int64_t offset) {
     connection_ = disk_.take();
     if (connection_ != nullptr && connection_->begin(verb, remote_, offset)) return true;
-    // Some full servers don't even let an upload begin.
-    if (writes() && connection_ != nullptr && connection_->saysFull()) disk_.countRefusal(true);
+    // Some servers don't even let an upload begin, being full or for another reason.
+    const bool isRefused = connection_ != nullptr && (connection_->isOpen() || connection_->saysFull());
+    if (writes() && isRefused) disk_.countRefusal(connection_->saysFull());
     return fail();
 }
 
