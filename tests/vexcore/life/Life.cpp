@@ -136,7 +136,7 @@ private:
         const bool isQuiet = drive.trouble == Drive::None && machine->steady - drive.changed > 10 * Minute;
         if (drive.isFull || (!isFirst && isQuiet && isChance(20))) {
             drive.isFull ? drive.makeRoom() : drive.fillUp();
-            if (drive.isServer) ledger->excuse(0, Minute);  // which says only afterwards what it hasn't taken
+            if (drive.isServer) ledger->excuse(30 * Second, Minute);  // which says only afterwards what it hasn't taken
             note(std::string(drive.root) + (drive.isFull ? " is filled by others" : " has room again"));
             drive.nextChange = machine->steady + randomBetween(10, 7200) * Second;
             return;

@@ -66,6 +66,8 @@ void unlock(Camera& camera) {
 }
 
 void lock(Camera& camera, const Part& part) {
+    // A server takes its time, in which more is recorded.
+    const std::int64_t known = machine->steady - (ftpServer->drive == nullptr ? 0 : 75 * Second);
     const int result = RecordRetriever::lockRecord(infoOf(camera, part));
     note(std::string("locks ") + camera.device + " from " + part.text() + ": " + std::to_string(result));
     if (result == Result::RecordLockFailed) return unlock(camera);  // a server has some of it, and the rest is locked
@@ -75,6 +77,7 @@ void lock(Camera& camera, const Part& part) {
         Picture& picture = camera.pictures[played.number];
         const std::int64_t time = picture.time / Second;
         if (time < part.begin || time > part.end || picture.isLocked || picture.isRough) continue;
+        if (picture.sent > known) continue;
         picture.isLocked = picture.isDue = true;
         ++camera.lockedCount;
     }
