@@ -1,6 +1,7 @@
 #include "vexcore/playback/RecordPlayback.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
@@ -125,6 +126,7 @@ bool RecordPlayback::enterDay(const std::string& day, std::int64_t time) {
 
 int RecordPlayback::start(std::int64_t time) {
     file_ = nullptr;
+    refused_.clear();
     isRefused_ = false;
     const auto& days = timeline_->days();
     for (auto day = days.lower_bound(TimeSpan{time}.firstDay()); day != days.end(); ++day) {
@@ -132,7 +134,7 @@ int RecordPlayback::start(std::int64_t time) {
         splice_.restart();
         return 0;
     }
-    return isRefused_ ? Result::RecordOpenFailed : Result::RecordNoData;
+    return std::exchange(isRefused_, false) ? Result::RecordOpenFailed : Result::RecordNoData;
 }
 
 /// Lets no search find files any more that a disk hasn't got, while it is there and says so. One that is missing is
@@ -160,7 +162,8 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
     const TimelineFile& next = files_[number];
     auto file = next.disk->open(next.path(), FileUse::Play);
     if (file == nullptr) {
-        isRefused_ |= next.disk->presenceOf(next.path()) == Disk::Presence::Yes;
+        if (next.disk->presenceOf(next.path()) == Disk::Presence::Yes)
+            isRefused_ |= refused_.insert(next.path()).second;
         forgetMissing(next);
         return false;
     }
@@ -272,7 +275,7 @@ bool RecordPlayback::isStillRecorded() {
 int RecordPlayback::read(char* buffer, int length) {
     if (!isOpen_) return Result::RecordNotOpen;
     if (buffer == nullptr || length <= 0) return 0;
-    while (offset_ >= endOffset_) {
+    while (!isRefused_ && offset_ >= endOffset_) {
         const int begun = DayIndex::countBegun();
         const bool isOver = time_.isCutAt(entry().endTime());
         // Behind the last file that was known, others may have begun since.
@@ -281,13 +284,11 @@ int RecordPlayback::read(char* buffer, int length) {
         // whose indexes would all be read for that.
         const auto& days = timeline_->days();
         const bool wasRecorded = isNewest && days.upper_bound(day_) == days.end() && isStillRecorded();
-        isRefused_ = false;
-        const bool goesOn = isNewest ? grow() : enterNext();
-        if (goesOn && isRefused_) return Result::RecordOpenFailed;  // what it goes on with comes next
-        if (goesOn) continue;
+        if ((isNewest ? grow() : enterNext()) || isRefused_) continue;
         if (!isOver && (wasRecorded || isStillRecorded())) return Result::NotReady;
         if (isOver || begun == DayIndex::countBegun()) return 0;
     }
+    if (std::exchange(isRefused_, false)) return Result::RecordOpenFailed;  // what it goes on with comes next
     const std::int64_t begin = quenor::Clock::steady(), wanted = std::min<std::int64_t>(length, endOffset_ - offset_);
     const bool isThere = file_ != nullptr || enter(current_, offset_);
     const std::int64_t count = isThere ? readPackets(reinterpret_cast<std::uint8_t*>(buffer), wanted) : -1;

@@ -59,7 +59,8 @@ private:
     const IndexEntry& entry() const { return *files_[current_].entry; }
 
     bool isOpen_ = false;
-    bool isRefused_ = false;  // a file that is there, on the way to the next one
+    std::set<std::string> refused_;  // since the last start: files that are there and can't be opened
+    bool isRefused_ = false;         // one of which nobody has been told yet
     std::unique_ptr<RecordTimeline> timeline_;
     TimeSpan time_;
 

@@ -309,23 +309,25 @@ TEST(RecordPlayback, FindsNoFileAgainThatIsGone) {
     EXPECT_EQ(segments()[1].begin, entries->at(2).head.beginTime);
 }
 
-/// Whoever saves evidence has to know. A pipe stands for a file that may not be read.
+/// Whoever saves evidence has to know, once. A pipe stands for a file that may not be read.
 TEST(RecordPlayback, TellsOfAFileThatItCannotOpenAndGoesOn) {
-    const TempFolder folder;
-    TestRecorder recorder({folder / ""}, 20, {Gate});
-    recorder.camera.setTime(Noon);
-    ASSERT_EQ(recorder.record(50), 0);
-    recorder.storage.close();
-    const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
-    const auto entries = DayIndex::of(recorder.disks[0], day)->read();
-    ASSERT_GE(entries->size(), 3);
-    const std::string closed = day.file(entries->at(1).head.fileName);
-    std::filesystem::remove(closed);
-    ASSERT_EQ(mkfifo(closed.c_str(), 0644), 0);
-    RecordPlayback playback;
-    ASSERT_EQ(playback.open(recorder.disks, Gate, {Noon}), 0);
-    EXPECT_EQ(playToEnd(playback), Result::RecordOpenFailed);
-    EXPECT_EQ(playToEnd(playback), 0);
+    for (const int closed : {0, 1, 4}) {
+        const TempFolder folder;
+        TestRecorder recorder({folder / ""}, 20, {Gate});
+        recorder.camera.setTime(Noon);
+        ASSERT_EQ(recorder.record(50), 0);
+        recorder.storage.close();
+        const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
+        const auto entries = DayIndex::of(recorder.disks[0], day)->read();
+        ASSERT_EQ(entries->size(), 5);
+        const std::string path = day.file(entries->at(closed).head.fileName);
+        std::filesystem::remove(path);
+        ASSERT_EQ(mkfifo(path.c_str(), 0644), 0);
+        RecordPlayback playback;
+        ASSERT_EQ(playback.open(recorder.disks, Gate, {Noon}), 0);
+        EXPECT_EQ(playToEnd(playback), Result::RecordOpenFailed) << closed;
+        EXPECT_EQ(playToEnd(playback), 0) << closed;
+    }
 }
 
 /// A share lists a folder as it was up to a minute ago.
