@@ -297,6 +297,7 @@ int RecordRetriever::queryWithoutIndex(const RecordQueryCondition& condition, st
 
 int RecordRetriever::queryWithoutIndex(const RecordQueryCondition& condition, std::vector<RecordFileEx>& files) {
     const RecordQuery query = queryOf(condition);
+    const std::size_t known = files.size();
     int result = Result::RecordNoRoot;
     for (const Place& place : Directories::getInstance()->all()) {
         if (place.disk == nullptr || place.disk->hasIndexes()) continue;
@@ -314,6 +315,8 @@ int RecordRetriever::queryWithoutIndex(const RecordQueryCondition& condition, st
         if (place.disk->isReadable())
             forEachDay(*place.disk, query.cameras, dayName(query.time.begin), query.time.lastDay(), addDay);
     }
+    if (result == 0 && files.size() == known)
+        result = findObstacle(plain(), query.cameras, dayName(query.time.begin), query.time.lastDay());
     return logFailure("queryWithoutIndex", result);
 }
 
@@ -333,7 +336,7 @@ int RecordRetriever::queryRecordDays(const std::vector<RecordInfo>& records, std
         const int next = searchDays(all(), cameraOf(sourceOf(record)), timeOf(records[0]), days);
         if (result == 0) result = next;
     }
-    return result;
+    return days.empty() ? result : 0;
 }
 
 int RecordRetriever::getCameraList(const std::string& date, std::vector<CameraInfo>& cameras) {

@@ -166,6 +166,8 @@ TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
     RecordDirInfo off = directory;  // where nothing answers
     off.setDiskName("me(p@ss()@ftp://127.0.0.1:1/videos");
     RecordRetriever::setRecordDirList({off});
+    std::vector<RecordFileEx> files;
+    EXPECT_EQ(RecordRetriever::queryWithoutIndex({}, files), Result::RecordNoDeviceList);
     EXPECT_EQ(retriever.open(file.c_str()), Result::RecordOpenFailed);
 
     // With a disk beside the server, nobody is told that more was done than could be.

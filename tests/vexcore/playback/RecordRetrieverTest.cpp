@@ -90,6 +90,16 @@ TEST_F(RecordRetrieverTest, GivesApplicationsWhatWasRecorded) {
     EXPECT_EQ(RecordRetriever::queryRecordDays({record(Noon, 0), {"gate", "", 0}}, days), Result::InvalidDevice);
 }
 
+/// Only who finds nothing at all has to know that a disk is missing.
+TEST_F(RecordRetrieverTest, FindsDaysOfSomeCamerasThoughADiskIsMissing) {
+    RecordRetriever::setRecordDirList({all_[0], directory(1, folder_ / "missing")});
+    std::set<std::string> days;
+    EXPECT_EQ(RecordRetriever::queryRecordDays({{"yard", "", 1}, record(Noon, 0)}, days), 0);
+    EXPECT_THAT(days, testing::ElementsAre("2024-01-01"));
+    EXPECT_EQ(RecordRetriever::queryRecordDays({{"yard", "", 1}, {"yard", "", 2}}, days), Result::RecordNoDeviceList);
+    RecordRetriever::setRecordDirList(all_);
+}
+
 TEST_F(RecordRetrieverTest, LocksAlsoWhereNothingIsRecordedAnyMore) {
     RecordDirInfo retired = all_[0];
     retired.setAttribute(2);
