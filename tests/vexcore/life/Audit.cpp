@@ -141,6 +141,10 @@ std::vector<Played> auditAll(Camera& camera) {
     note(std::string("plays ") + camera.device + ":" + numbersOf(all) + " of " + std::to_string(camera.count));
     learnTimes(camera, all);
     auditOrder(camera, all);
+    // Where a clock went back, others may stand between what a failed disk had kept and the same on the next one.
+    const bool wentBack = std::adjacent_find(all.begin(), all.end(), [&](const Played& a, const Played& b) {
+                              return secondOf(camera, b) < secondOf(camera, a);
+                          }) != all.end();
     std::set<int> numbers;
     for (std::size_t i = 0; i < all.size(); ++i) {
         const Picture& picture = camera.pictures[all[i].number];
@@ -148,8 +152,8 @@ std::vector<Played> auditAll(Camera& camera) {
         if (all[i].isKey != picture.isKey) fail(what + " has changed its kind");
         const int last = i == 0 ? -1 : all[i - 1].number;
         // A slow server may still add some to a file after the same has been sent there once more.
-        const bool mayRepeat =
-            mayBeDoubled(picture) || (ftpServer->drive != nullptr && last - all[i].number < camera.keyInterval);
+        const bool mayRepeat = wentBack || mayBeDoubled(picture) ||
+                               (ftpServer->drive != nullptr && last - all[i].number < camera.keyInterval);
         if (!numbers.insert(all[i].number).second && !mayRepeat) fail(what + " is played twice");
         // It was lost on its way, or lay in the file before, which may have gone.
         const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull ||
