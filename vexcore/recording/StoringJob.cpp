@@ -11,6 +11,7 @@
 #include "vexcore/disks/StorageLog.h"
 #include "vexcore/pictures/SnapshotStorage.h"
 #include "vexcore/recording/RecordErrorText.h"
+#include "vexcore/storage/AnswerWatch.h"
 
 namespace vexcore {
 namespace {
@@ -50,7 +51,7 @@ StoringJob::StoringJob(const RecordInfo& source, RecordDirectories& directories,
 
 bool StoringJob::waitsTooLong() const {
     const std::int64_t since = waitsSince_;
-    return since != 0 && quenor::Clock::steady() - since > patience_ * RecordDirectory::LongestWait;
+    return since != 0 && quenor::Clock::steady() - since > patience_ * AnswerWatch::LongestWait;
 }
 
 std::shared_ptr<StoringJob> StoringJob::goOnElsewhere(RecordThreads& threads) {

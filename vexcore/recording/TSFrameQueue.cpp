@@ -16,7 +16,7 @@
 #include "vexcore/media/FrameInfoHead.h"
 #include "vexcore/media/StreamTypes.h"
 #include "vexcore/recording/PicturePackager.h"
-#include "vexcore/storage/RecordDirectory.h"
+#include "vexcore/storage/AnswerWatch.h"
 
 namespace vexcore {
 namespace {
@@ -25,8 +25,8 @@ using quenor::Second;
 
 constexpr std::int64_t LongestGroup = 3 * Second;
 constexpr std::int64_t Picture = 40'000, Rounded = 2 * Second;
-constexpr std::int64_t ShortReserve = 5 * Second;                              // that a disk may need to go on
-constexpr std::int64_t Reserve = RecordDirectory::LongestWait + ShortReserve;  // until another disk has taken over
+constexpr std::int64_t ShortReserve = 5 * Second;                          // that a disk may need to go on
+constexpr std::int64_t Reserve = AnswerWatch::LongestWait + ShortReserve;  // until another disk has taken over
 constexpr std::size_t GroupSize = 1 << 20;
 constexpr std::size_t MostMemory = 64;  // times what there is in any case: nobody sends so much in a few seconds
 

@@ -220,7 +220,7 @@ bool IndexedDirectory::erase(const OldRecord& record) {
 
 bool IndexedDirectory::removeFile(const OldRecord& record, bool mayWait) {
     const std::string path = record.day.file(record.name);
-    takeEnded(path);  // which closes it
+    ended_.closeNow(path);
     bool isGone = false;
     const bool erased = DayIndex::of(disk_, record.day, record.kind)->erase(record.name, [&](const IndexEntry& entry) {
         // Its camera may have gone on in it since it was found.

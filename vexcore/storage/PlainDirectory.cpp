@@ -55,7 +55,7 @@ void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
 /// tries again each second, whatever little pieces of others they still take.
 bool PlainDirectory::refusesOnAndOn(const std::string& camera, std::int64_t now) {
     Refusals& refusals = refusals_[camera];
-    if (now - refusals.last > LongestWait) refusals.first = now;
+    if (now - refusals.last > AnswerWatch::LongestWait) refusals.first = now;
     refusals.last = now;
     return now - refusals.first >= Sure;
 }

@@ -22,13 +22,12 @@ constexpr std::int64_t Refused = 60 * Second;  // whoever finds no room tries ag
 constexpr int AlmostFull = 20;                 // when one of so many parts is left
 constexpr std::size_t FilesPerCamera = 3;      // to look for at once, as cameras wait for it after a start
 constexpr std::int64_t BetweenLooks = Second;  // at what somebody has unlocked
-constexpr std::int64_t LongestClosing = 5 * Second;
 
 }  // namespace
 
 void RecordDirectory::turn(StorageListener* listener) {
     const std::lock_guard guard(turnMutex_);
-    closeEnded();
+    ended_.closeSome();
     const bool isPrepared = maintain();
     if (listener != nullptr && takeLostPlace()) listener->onLostPlace();
     if (isPrepared && !stopped_) {
@@ -214,32 +213,6 @@ bool RecordDirectory::isNews(int code) {
     return true;
 }
 
-RecordDirectory::Waiting::Waiting(RecordDirectory& directory) : directory_(directory), begin_(quenor::Clock::steady()) {
-    const std::lock_guard guard(directory_.mutex_);
-    next_ = std::exchange(directory_.waits_, this);
-    if (directory_.waiting_ == 0) directory_.lastSign_ = begin_;
-    ++directory_.waiting_;
-}
-
-RecordDirectory::Waiting::~Waiting() {
-    const std::lock_guard guard(directory_.mutex_);
-    Waiting** place = &directory_.waits_;
-    while (*place != this) place = &(*place)->next_;
-    *place = next_;
-    directory_.lastSign_ = quenor::Clock::steady();
-    --directory_.waiting_;
-}
-
-bool RecordDirectory::isHanging() const { return waiting_ > 0 && quenor::Clock::steady() - lastSign_ > LongestWait; }
-
-bool RecordDirectory::holdsSomebodyUp() const {
-    const std::lock_guard guard(mutex_);
-    const std::int64_t now = quenor::Clock::steady();
-    const Waiting* wait = waits_;
-    while (wait != nullptr && now - wait->begin_ <= LongestWait) wait = wait->next_;
-    return wait != nullptr;
-}
-
 RecordDirectory::Condition RecordDirectory::condition() const {
     if (isUsableNow()) return writes_.isSlow() ? Condition::Slow : Condition::Good;
     const bool isBeginning = lastAlarm_ == 0 && disk_->state() != Disk::Failed && !isHanging();
@@ -295,31 +268,8 @@ int RecordDirectory::judge(bool isPrepared) {
     return isFull ? RecorderAlarm::DiskFull : RecorderAlarm::DiskWorks;
 }
 
-void RecordDirectory::closeLater(std::shared_ptr<RecordWriter> writer) {
-    const std::lock_guard guard(mutex_);
-    closing_.push_back(std::move(writer));
-}
-
 void RecordDirectory::close(const std::shared_ptr<RecordWriter>& writer) {
-    const std::unique_lock guard(closingMutex_, std::try_to_lock);
-    guard || stopped_ || !writer->finish() ? static_cast<void>(writer->close()) : closeLater(writer);
-}
-
-std::shared_ptr<RecordWriter> RecordDirectory::takeEnded(const std::string& file) {
-    const std::lock_guard guard(mutex_);
-    const auto isWanted = [&](const auto& writer) { return file.empty() || writer->place().path() == file; };
-    const auto ended = std::find_if(closing_.begin(), closing_.end(), isWanted);
-    if (ended == closing_.end()) return nullptr;
-    const auto writer = std::move(*ended);
-    closing_.erase(ended);
-    return writer;
-}
-
-/// One after the other, as cameras write meanwhile. The disk has to be looked after, too.
-void RecordDirectory::closeEnded() {
-    const std::unique_lock guard(closingMutex_, std::try_to_lock);
-    const std::int64_t begin = quenor::Clock::steady();
-    while (guard && quenor::Clock::steady() - begin < LongestClosing && takeEnded() != nullptr) continue;
+    stopped_ ? static_cast<void>(writer->close()) : ended_.close(writer);  // no turn comes any more
 }
 
 DirectorySettings RecordDirectory::settings() const {

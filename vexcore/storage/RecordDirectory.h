@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <memory>
 #include <optional>
@@ -13,8 +12,10 @@
 #include "platform/TimeUnits.h"
 #include "vexcore/archive/DirectorySettings.h"
 #include "vexcore/disks/Disk.h"
+#include "vexcore/storage/AnswerWatch.h"
 #include "vexcore/storage/ClockWatch.h"
 #include "vexcore/storage/EarliestRecords.h"
+#include "vexcore/storage/EndedFiles.h"
 #include "vexcore/storage/LockedDays.h"
 #include "vexcore/storage/RecordDirWriteState.h"
 #include "vexcore/storage/RecordRequest.h"
@@ -115,26 +116,12 @@ public:
     /// Bytes a second in the last ten minutes or more.
     std::int64_t writeSpeed() const { return writes_.speed(); }
 
-    static constexpr std::int64_t LongestWait = 10 * quenor::Second;  // that a disk may take, however busy it is
     /// Whoever waits for the disk says so, as long as this object lives.
-    class Waiting {
-    public:
-        explicit Waiting(RecordDirectory& directory);
-        ~Waiting();
-        Waiting(const Waiting&) = delete;
-        Waiting& operator=(const Waiting&) = delete;
-
-    private:
-        friend class RecordDirectory;
-        RecordDirectory& directory_;
-        const std::int64_t begin_;  // on the steady clock
-        Waiting* next_ = nullptr;   // before it
+    struct Waiting : AnswerWatch::Waiting {
+        explicit Waiting(RecordDirectory& directory) : AnswerWatch::Waiting(directory.answers_) {}
     };
-    /// Whether the disk hasn't answered anybody for longer than that.
-    bool isHanging() const;
-    /// Whether it hasn't answered somebody for longer than that. Others it may, as Linux takes what they write without
-    /// asking the disk.
-    bool holdsSomebodyUp() const;
+    bool isHanging() const { return answers_.isHanging(); }
+    bool holdsSomebodyUp() const { return answers_.holdsSomebodyUp(); }
     /// Says that the disk has failed, once; its own thread may hang, too.
     void tellHanging(StorageListener& listener);
     /// Says that a camera found no room here, once as long as one of them does.
@@ -144,11 +131,10 @@ public:
     /// All that is said once while it lasts is said again after so many seconds; 0 is never.
     void setDiskAlarmInterval(int seconds) { alarmInterval_ = seconds * quenor::Second; }
 
-    /// Closes a file that has ended, or takes it for the next turns while another one is being closed: at midnight all
-    /// cameras come at once, and a hard disk takes longer for what they wrote last than they can wait.
+    /// Closes a file that has ended, or leaves that to the next turns while another one is being closed.
     void close(const std::shared_ptr<RecordWriter>& writer);
     /// Takes a file whose disk has failed: the next turn closes it, so that the camera can go on elsewhere at once.
-    void closeLater(std::shared_ptr<RecordWriter> writer);
+    void closeLater(std::shared_ptr<RecordWriter> writer) { ended_.add(std::move(writer)); }
 
 protected:
     /// What a turn does to the disk. Says whether it is prepared for recordings, which `isPrepared_` then holds.
@@ -172,19 +158,17 @@ protected:
     /// Tells what became of one that had to go, and why it had to.
     bool settle(const OldRecord& record, bool isGone, const std::string& reason);
     static std::string roomFor(const RecordRequest& request);
-    /// The next one that still has to be closed, or that file; null without one. Whoever lets go of it closes it.
-    std::shared_ptr<RecordWriter> takeEnded(const std::string& file = "");
 
     const std::shared_ptr<Disk> disk_;
     const std::string top_;
     std::atomic<bool> isPrepared_{false};  // the disk has what recordings need, such as folders and files
     std::atomic<bool> stopped_{false};
     RecordRetention retention_;
+    EndedFiles ended_;
 
 private:
     std::vector<OldRecord> findEarliest();
     void addUnlocked();
-    void closeEnded();
     bool isLocked(const OldRecord& record);
     bool isOfToday(const OldRecord& record);
     int judge(bool isPrepared);
@@ -195,11 +179,9 @@ private:
     std::atomic<int> lastAlarm_{0};
     std::atomic<std::int64_t> lastTold_{0};  // on the steady clock
     std::atomic<std::int64_t> alarmInterval_{0};
-    std::atomic<int> waiting_{0};
-    std::atomic<std::int64_t> lastSign_{0};  // of the disk, on the steady clock
 
-    std::mutex turnMutex_;     // one turn at a time; nothing else waits for it
-    std::mutex closingMutex_;  // held over the disk by who closes a file; nobody waits for it
+    std::mutex turnMutex_;  // one turn at a time; nothing else waits for it
+    AnswerWatch answers_;
     ClockWatch clock_;
     RoomWatch room_;
     RecordDirWriteState writes_;
@@ -211,8 +193,6 @@ private:
 
     mutable std::mutex mutex_;
     DirectorySettings settings_;
-    std::deque<std::shared_ptr<RecordWriter>> closing_;
-    Waiting* waits_ = nullptr;                     // the newest first
     std::map<OldRecord, std::int64_t> ofToday_;    // when they began, on the steady clock
     std::map<std::string, std::int64_t> refused_;  // cameras that lack room, and when that was, on the steady clock
 };

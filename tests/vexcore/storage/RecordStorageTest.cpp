@@ -450,7 +450,7 @@ TEST_F(RecordStorageTest, BeginsNoFileOnADiskThatHoldsOthersUp) {
     const auto recorder = start(20);
     const auto disks = recorder->directories.directories();
     const RecordDirectory::Waiting waiting(*disks[0]);
-    clock.advance(RecordDirectory::LongestWait + quenor::Second);
+    clock.advance(AnswerWatch::LongestWait + quenor::Second);
     disks[1]->turn(nullptr);  // its thread may have looked at it just then, and it would seem to hang, too
     for (int camera = 1; camera <= 3; ++camera) {
         const RecordDirectory::Waiting answered(*disks[0]);
