@@ -9,9 +9,9 @@
 
 #include "tests/ScriptProgram.h"
 #include "tests/TempFolder.h"
+#include "tests/vexcore/disks/PlainDisk.h"
 #include "tests/vexcore/storage/TestCamera.h"
 #include "vexcore/RecordRetriever.h"
-#include "vexcore/disks/LocalDisk.h"
 
 using namespace vexcore;
 
@@ -77,14 +77,6 @@ TEST(PlainRecords, AreReadNoFurtherThanTheyGo) {
 }
 
 TEST(PlainRecords, LastAsLongWhereKeyPicturesAreFarApart) {
-    struct Server : LocalDisk {
-        using LocalDisk::LocalDisk;
-        bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
-            const bool done = LocalDisk::list(path, entries);
-            for (auto& entry : entries) entry.length = std::filesystem::file_size(path + "/" + entry.name);
-            return done;
-        }
-    };
     for (const std::int64_t begin : {Noon, std::int64_t{3600}}) {  // and where a computer's clock begins anew
         const TempFolder folder;
         const RecordDay day{folder / "", "gate_10.0.0.5_3", dayName(begin)};
@@ -93,7 +85,7 @@ TEST(PlainRecords, LastAsLongWhereKeyPicturesAreFarApart) {
         std::ofstream file(day.file(recordFileName(day.source, begin)), std::ios::binary);
         for (int i = 0; i < 3; ++i) file << camera.next().packets;
         file.close();
-        Server disk(folder / "");
+        PlainDisk disk(folder / "");
         const auto entries = readPlainDay(disk, day);
         ASSERT_TRUE(entries != nullptr && entries->size() == 1);
         EXPECT_EQ(entries->front().endTime(), begin + 3);

@@ -9,6 +9,7 @@
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
 #include "tests/OwnNamespace.h"
+#include "tests/vexcore/disks/PlainDisk.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/Results.h"
 #include "vexcore/playback/RecordKeeping.h"
@@ -52,20 +53,6 @@ std::string packetsOf(const Seconds& seconds) {
     for (const auto& second : seconds) packets += second.packets;
     return packets;
 }
-
-/// Shows recordings as a server does, which has no index.
-struct Server : LocalDisk {
-    using LocalDisk::LocalDisk;
-    bool hasIndexes() const override { return false; }
-    bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
-        const bool isThere = LocalDisk::list(path, entries);
-        for (auto& entry : entries) {
-            if (!entry.isFolder)
-                entry.length = static_cast<std::int64_t>(std::filesystem::file_size(path + "/" + entry.name));
-        }
-        return isThere;
-    }
-};
 
 /// Two files with a key picture every eight seconds: the second one begins after six, without one.
 Seconds recordRareKeys(const std::shared_ptr<Disk>& disk, int length = 12) {
@@ -454,7 +441,7 @@ TEST(RecordPlayback, GoesBackPictureByPictureWhateverTheyTake) {
     }
     const std::size_t shown = all[0].packets.size() * 6 / 10;  // a key picture is half of it
     for (const std::shared_ptr<Disk>& each :
-         {std::shared_ptr<Disk>(disk), std::shared_ptr<Disk>(new Server(folder / ""))}) {
+         {std::shared_ptr<Disk>(disk), std::shared_ptr<Disk>(new PlainDisk(folder / ""))}) {
         for (const int length : {100, 1000, 65'536, 1'000'000}) {
             SCOPED_TRACE(std::to_string(length) + (each->hasIndexes() ? "" : " from a server"));
             RecordPlayback playback;
@@ -715,7 +702,7 @@ TEST(RecordPlayback, GoesToTheLastKeyPictureBeforeATime) {
     recordFile(disk, 0, seconds);
     const RecordDay day{disk->root(), sourceFolderName(Gate), dayName(Noon)};
     std::filesystem::resize_file(day.file(recordFileName(day.source, Noon, 0)), packetsOf(seconds).size());
-    for (const auto& each : {std::shared_ptr<Disk>(disk), std::shared_ptr<Disk>(new Server(folder / ""))}) {
+    for (const auto& each : {std::shared_ptr<Disk>(disk), std::shared_ptr<Disk>(new PlainDisk(folder / ""))}) {
         for (const auto& [time, key] : {std::pair{3, 0}, {4, 0}, {6, 4}, {8, 4}, {9, 8}, {20, 8}}) {
             RecordPlayback playback;
             std::string played;

@@ -7,6 +7,7 @@
 
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
+#include "tests/vexcore/disks/PlainDisk.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 
 using namespace vexcore;
@@ -38,25 +39,16 @@ TEST(RecordRuns, ReadNoIndexAgainThatHasNotChanged) {
 }
 
 /// As when the process has no descriptors left for a moment.
+template <class Place>
+struct Busy : Place {
+    using Place::Place;
+    std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+        return isBusy ? nullptr : Place::open(path, use);
+    }
+    bool isBusy = true;
+};
+
 TEST(RecordRuns, KeepNoDayThatCouldNotBeRead) {
-    struct BusyDisk : LocalDisk {
-        using LocalDisk::LocalDisk;
-        std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
-            return isBusy ? nullptr : LocalDisk::open(path, use);
-        }
-        bool isBusy = true;
-    };
-    struct BusyServer : BusyDisk {
-        using BusyDisk::BusyDisk;
-        bool hasIndexes() const override { return false; }
-        bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
-            if (!LocalDisk::list(folder, entries)) return false;
-            for (quenor::FolderEntry& entry : entries) {
-                if (!entry.isFolder) entry.length = TestRecorder::FileSize;  // as a server's list tells it
-            }
-            return true;
-        }
-    };
     const RecordSource gate{"gate", "10.0.0.5", 3};
     const TempFolder folder;
     TestRecorder recorder({folder / ""}, 8, {gate});
@@ -64,9 +56,7 @@ TEST(RecordRuns, KeepNoDayThatCouldNotBeRead) {
     recorder.storage.close();
     const std::string index = RecordDay{folder / "", sourceFolderName(gate), dayName(0)}.index();
     std::filesystem::last_write_time(index, std::filesystem::last_write_time(index) - std::chrono::hours(1));
-    const std::shared_ptr<BusyDisk> disks[] = {std::make_shared<BusyDisk>(folder / ""),
-                                               std::make_shared<BusyServer>(folder / "")};
-    for (const auto& disk : disks) {
+    const auto isReadLater = [&](const auto& disk) {
         RecordTimeline timeline({disk}, gate);
         ASSERT_TRUE(timeline.load());
         findRuns(timeline, dayName(0));
@@ -74,27 +64,20 @@ TEST(RecordRuns, KeepNoDayThatCouldNotBeRead) {
         const auto runs = findRuns(timeline, dayName(0));
         ASSERT_EQ(runs->size(), 1);
         EXPECT_GE(runs->front().end, 5);
-    }
+    };
+    isReadLater(std::make_shared<Busy<LocalDisk>>(folder / ""));
+    isReadLater(std::make_shared<Busy<PlainDisk>>(folder / ""));
 }
 
 /// As on a full one, where the latest files take the room of the earliest.
 TEST(RecordRuns, ReadAServerAgainWhereOneFileCameForAnother) {
-    struct Server : LocalDisk {
-        using LocalDisk::LocalDisk;
-        bool hasIndexes() const override { return false; }
-        bool list(const std::string& path, std::vector<quenor::FolderEntry>& entries) override {
-            const bool isThere = LocalDisk::list(path, entries);
-            for (auto& entry : entries) entry.length = entry.isFolder ? 0 : TestRecorder::FileSize;
-            return isThere;
-        }
-    };
     const RecordSource gate{"gate", "10.0.0.5", 3};
     const TempFolder folder;
     TestRecorder recorder({folder / ""}, 8, {gate});
     ASSERT_EQ(recorder.record(5), 0);
     recorder.storage.close();
     const RecordDay day{folder / "", sourceFolderName(gate), dayName(0)};
-    RecordTimeline timeline({std::make_shared<Server>(folder / "")}, gate);
+    RecordTimeline timeline({std::make_shared<PlainDisk>(folder / "")}, gate);
     ASSERT_TRUE(timeline.load());
     ASSERT_EQ(findRuns(timeline, day.day)->size(), 1);
     EXPECT_EQ(findRuns(timeline, day.day)->front().begin, 0);

@@ -12,6 +12,7 @@
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
+#include "tests/vexcore/disks/PlainDisk.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 
 using namespace vexcore;
@@ -39,10 +40,10 @@ protected:
     const TempFolder folder_;
 };
 
-/// Its lists tell lengths, as those of servers do. Remembers what it was asked for.
-class ListingDisk : public LocalDisk {
+/// Remembers what it was asked for.
+class ListingDisk : public PlainDisk {
 public:
-    using LocalDisk::LocalDisk;
+    using PlainDisk::PlainDisk;
     bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
         {
             std::unique_lock guard(mutex);
@@ -56,11 +57,7 @@ public:
             };
             if (fails || (waits && !changed.wait_for(guard, std::chrono::seconds(60), areAllAsked))) return false;
         }
-        if (!LocalDisk::list(folder, entries)) return false;
-        for (auto& entry : entries) {
-            if (!entry.isFolder) entry.length = std::int64_t(std::filesystem::file_size(folder + "/" + entry.name));
-        }
-        return true;
+        return PlainDisk::list(folder, entries);
     }
     Presence presenceOf(const std::string& path, quenor::FileState& state) override {
         asked.push_back(path);
