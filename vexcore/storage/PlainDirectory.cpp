@@ -16,9 +16,8 @@ namespace {
 using quenor::Second;
 using quenor::SecondsPerDay;
 
-constexpr std::int64_t HalfHour = quenor::MicrosecondsPerHour / 2;
-constexpr std::int64_t Pause = 60 * Second;  // until a server that refused everything is tried again
-constexpr std::int64_t Sure = 2 * Second;    // cameras hold their pictures for five in any case
+constexpr std::int64_t ShortPause = 300 * Second, LongPause = quenor::MicrosecondsPerHour / 2;  // between counts
+constexpr std::int64_t Fresh = 60 * Second;  // when a camera's newest file began
 constexpr int AtOnce = 8;  // folders are listed at the start, as each takes a while where the server is far away
 
 /// Adds the recorded files of a day in the order of their begin. False when the server can't list them.
@@ -47,48 +46,21 @@ std::int64_t PlainDirectory::freeSpace() const { return (totalSpace() - recorded
 void PlainDirectory::countWritten(std::int64_t bytes, std::int64_t duration) {
     RecordDirectory::countWritten(bytes, duration);
     recorded_ += bytes;
-    const std::lock_guard guard(refusalMutex_);
-    refused_.clear();
+    limit_.accept();
 }
 
-/// Many servers say the same when they are full and when a transfer broke. Only full ones go on refusing a camera that
-/// tries again each second, whatever little pieces of others they still take.
-bool PlainDirectory::refusesOnAndOn(const std::string& camera, std::int64_t now) {
-    Refusals& refusals = refusals_[camera];
-    if (now - refusals.last > AnswerWatch::LongestWait) refusals.first = now;
-    refusals.last = now;
-    return now - refusals.first >= Sure;
-}
-
-/// The server is full when it says so, or when it answers, has made the file and takes none of its bytes, for seconds.
-/// If the same happens to a camera again after recordings have made room, something else is wrong there, and no other
-/// recording should go for it.
 bool PlainDirectory::isFullFor(const RecordPlace& place, std::int64_t taken) {
     const bool saysFull = disk_->saysFull();
     quenor::FileState file;
     const Disk::Presence presence = disk_->presenceOf(place.path(), file);
     if (presence == Disk::Presence::Unknown) return false;
     if (presence == Disk::Presence::Yes && file.length == 0) disk_->remove(place.path());
-    const std::lock_guard guard(refusalMutex_);
     if (taken > file.length) recorded_ -= taken - file.length;
-    // Where a quota is reached, some servers delete the whole file: another try would cost the next one.
-    if (saysFull && taken > 0 && file.length == 0) keepsLimit_ = true;
-    if (file.length > 0 && !saysFull) {
-        refusals_.erase(place.day.source);
-        return false;
-    }
-    const std::int64_t now = quenor::Clock::steady();
-    if (!saysFull && !refusesOnAndOn(place.day.source, now)) return false;
-    limitSince_ = now;
-    if (!refused_.insert(place.day.source).second) {
-        nextTry_ = limitSince_ + Pause;
-        isPrepared_ = false;
-        return false;
-    }
-    hasShownLimit_ = true;
-    // Each camera that is refused needs room for the file that it is writing while others begin theirs.
-    limit_ = std::max<std::int64_t>(std::min<std::int64_t>(totalSpace(), recorded_) - settings().fileSize, 0);
-    return true;
+    const std::int64_t recorded = std::min<std::int64_t>(settings().usableSpace, recorded_);
+    const bool isFull =
+        limit_.isReachedBy({place.day.source, taken, file.length, saysFull}, recorded, settings().fileSize);
+    if (limit_.isClosed()) isPrepared_ = false;
+    return isFull;
 }
 
 /// Some full servers refuse a file, or its folder, before there is anything of it.
@@ -108,23 +80,15 @@ bool PlainDirectory::refusesLittle(const std::string& camera) {
     return disk_->countRefusals() != refusals;
 }
 
-/// Somebody may have made room there since.
-void PlainDirectory::forgetLimit(std::int64_t after) {
-    const std::lock_guard guard(refusalMutex_);
-    if (limit_ == Unlimited || quenor::Clock::steady() - limitSince_ < after) return;
-    limit_ = Unlimited;
-    refused_.clear();
-}
-
 bool PlainDirectory::recount() {
-    forgetLimit(Pause);
+    limit_.tryAgain(true);
     return hasRoom();
 }
 
 bool PlainDirectory::maintain() {
-    if (!keepsLimit_) forgetLimit(quenor::MicrosecondsPerDay);
+    limit_.tryAgain(false);
     disk_->expectUsers(std::max(retention_.countOwn(), lastMeasuring_ == 0 ? AtOnce : 0));
-    if (disk_->check() != Disk::Usable || quenor::Clock::steady() < nextTry_) {
+    if (disk_->check() != Disk::Usable || limit_.isClosed()) {
         isPrepared_ = false;
     } else if (!isPrepared_ && !stopped_) {
         // A server that was away for a moment has what it had: cameras needn't wait until all is counted anew.
@@ -138,7 +102,7 @@ bool PlainDirectory::maintain() {
 
 /// Somebody may have made room by hand, for which cameras wait. But where a server is far away, it takes long to count.
 bool PlainDirectory::isMeasuringDue() const {
-    const std::int64_t pause = lacksRoom() ? std::clamp(20 * measuringTime_, 5 * Pause, HalfHour) : HalfHour;
+    const std::int64_t pause = lacksRoom() ? std::clamp(20 * measuringTime_, ShortPause, LongPause) : LongPause;
     return quenor::Clock::steady() >= lastMeasuring_ + pause;
 }
 
@@ -218,7 +182,7 @@ int PlainDirectory::createFile(const RecordRequest& request, RecordPlace& place)
     place.head.beginTime = request.time;
     place.sizeLimit = settings().fileSize;
     place.hasIndex = false;
-    place.isSafeAtOnce = hasShownLimit_;
+    place.isSafeAtOnce = limit_.isKnown();
     if (!nameFile(place, recordFileName(folder, request.time))) return Result::RecordNameFailed;
     const std::lock_guard guard(newestMutex_);
     newest_.erase(place.day.folder());
@@ -232,14 +196,14 @@ std::int64_t PlainDirectory::lastTime(const RecordRequest& request) {
     {
         const std::lock_guard guard(newestMutex_);
         const auto known = newest_.find(day.folder());
-        if (known != newest_.end() && now - known->second.asked < Pause) return known->second.time;
+        if (known != newest_.end() && now - known->second.asked < Fresh) return known->second.time;
     }
     std::vector<OldRecord> files;
     const bool isListed = listFiles(*disk_, day, files) || disk_->presenceOf(day.folder()) == Disk::Presence::No;
     if (!isListed) return request.time;  // it may have a newer one than any other disk
     const std::int64_t time = files.empty() ? 0 : files.back().beginTime;
     const std::lock_guard guard(newestMutex_);
-    std::erase_if(newest_, [&](const auto& newest) { return now - newest.second.asked >= Pause; });
+    std::erase_if(newest_, [&](const auto& newest) { return now - newest.second.asked >= Fresh; });
     newest_[day.folder()] = {time, now};
     return time;
 }
