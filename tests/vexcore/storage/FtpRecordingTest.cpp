@@ -73,6 +73,13 @@ protected:
         ASSERT_TRUE(directory_->isUsable());
         ASSERT_EQ(storage_.open(Gate, false), 0);
     }
+    /// What lies on the server before something happens to it.
+    void recordFirst() {
+        startServer(folder_ / "");
+        startRecording({Gate}, 300'000);
+        for (int i = 0; i < 100; ++i) ASSERT_EQ(write(camera_.next()), 0);
+        storage_.close();
+    }
     void TearDown() override { directories_.stop(); }
     int write(const TestCamera::Second& second) { return storage_.write(second.block()); }
 
@@ -91,6 +98,7 @@ protected:
     std::string port_;
     RecordDirectories directories_;
     std::shared_ptr<RecordDirectory> directory_;
+    TestCamera camera_{1'704'110'400, 5000};
     Frames frames_;
     RecordStorage storage_{directories_, frames_};
 };
@@ -140,12 +148,11 @@ TEST_F(FtpRecordingTest, MakesRoomWhereTheServerHasLessThanItMayTake) {
     const std::string server = std::filesystem::temp_directory_path() / "server";
     startServer(server);
     startRecording({Gate}, 300'000);
-    TestCamera camera(1'704'110'400, 5000);
     std::vector<std::string> seconds;
     int failures = 0;
     for (int i = 0; i < 330; ++i) {
         if (i == 300) pass(25 * 3600);  // somebody may have made room there since: it is tried
-        const TestCamera::Second second = camera.next();
+        const TestCamera::Second second = camera_.next();
         seconds.push_back(second.packets);
         int result = write(second);
         for (int tries = 0; result != 0 && tries < 10; ++tries) {
@@ -170,11 +177,10 @@ TEST_F(FtpRecordingTest, MakesRoomWhereTheServerHasLessThanItMayTake) {
 TEST_F(FtpRecordingTest, MakesRoomAtOnceWhereTheServerSaysThatItIsFull) {
     startServer(folder_ / "", {"--quota=3000000"});
     startRecording({Gate}, 300'000);
-    TestCamera camera(1'704'110'400, 5000);
     std::string last;
     int failures = 0;
     for (int i = 0; i < 330; ++i) {
-        const TestCamera::Second second = camera.next();
+        const TestCamera::Second second = camera_.next();
         if (i >= 290) last += second.packets;
         int result = write(second);
         for (int tries = 0; result != 0 && tries < 3; ++tries) ++failures, result = write(second);
@@ -186,15 +192,11 @@ TEST_F(FtpRecordingTest, MakesRoomAtOnceWhereTheServerSaysThatItIsFull) {
 }
 
 TEST_F(FtpRecordingTest, MakesRoomWhereAFullServerLacksTheFolderOfTheDay) {
-    startServer(folder_ / "");
-    startRecording({Gate}, 300'000);
-    TestCamera camera(1'704'110'400, 5000);
-    for (int i = 0; i < 100; ++i) ASSERT_EQ(write(camera.next()), 0);
-    storage_.close();
+    recordFirst();
     startServer(folder_ / "", {"--quota=4000000"});
-    camera.setTime(camera.time() + 86'400);
+    camera_.setTime(camera_.time() + 86'400);
     ASSERT_EQ(storage_.open(Gate, false), 0);
-    const TestCamera::Second second = camera.next();
+    const TestCamera::Second second = camera_.next();
     pass(1);
     EXPECT_NE(write(second), 0);
     pass(1);
@@ -204,15 +206,11 @@ TEST_F(FtpRecordingTest, MakesRoomWhereAFullServerLacksTheFolderOfTheDay) {
 }
 
 TEST_F(FtpRecordingTest, DeletesNothingForATransferThatBreaks) {
-    startServer(folder_ / "");
-    startRecording({Gate}, 300'000);
-    TestCamera camera(1'704'110'400, 5000);
-    for (int i = 0; i < 100; ++i) ASSERT_EQ(write(camera.next()), 0);
-    storage_.close();
+    recordFirst();
     const std::string before = contentOf(folder_ / Recordings);
     startServer(folder_ / "", {"--largest=0"});  // says the same then
     ASSERT_EQ(storage_.open(Gate, false), 0);
-    const TestCamera::Second second = camera.next();
+    const TestCamera::Second second = camera_.next();
     pass(1);
     EXPECT_NE(write(second), 0);
     startServer(folder_ / "");
@@ -223,15 +221,11 @@ TEST_F(FtpRecordingTest, DeletesNothingForATransferThatBreaks) {
 }
 
 TEST_F(FtpRecordingTest, DeletesLittleForAServerThatRefusesAllTheSame) {
-    startServer(folder_ / "");
-    startRecording({Gate}, 300'000);
-    TestCamera camera(1'704'110'400, 5000);
-    for (int i = 0; i < 100; ++i) ASSERT_EQ(write(camera.next()), 0);
-    storage_.close();
+    recordFirst();
     const std::size_t before = contentOf(folder_ / Recordings).size();
     startServer(folder_ / "", {"--largest=0"});
     ASSERT_EQ(storage_.open(Gate, false), 0);
-    const TestCamera::Second second = camera.next();
+    const TestCamera::Second second = camera_.next();
     for (int i = 0; i < 200; ++i) {
         pass(1);
         EXPECT_NE(write(second), 0);
@@ -245,8 +239,7 @@ TEST_F(FtpRecordingTest, DeletesLittleForAServerThatRefusesAllTheSame) {
 TEST_F(FtpRecordingTest, NoticesWhenSomebodyHasMadeRoom) {
     startServer(folder_ / "", {"--largest=0"});
     startRecording({Gate, 0, false, 7}, 300'000);
-    TestCamera camera(1'704'110'400, 5000);
-    const TestCamera::Second second = camera.next();
+    const TestCamera::Second second = camera_.next();
     for (int i = 0; i < 100; ++i) {
         pass(1);
         EXPECT_EQ(write(second), i % 62 < 2 ? Result::RecordWriteFailed : Result::RecordNoRoom);  // tried each minute
