@@ -164,12 +164,9 @@ int RecordBackup::copyNext(const std::function<bool()>& goesOn) {
 
 /// The usable disks of the camera's group.
 Disks RecordBackup::disks(bool forBackups) const {
-    const auto group = directories_.groupOf(source_);
     Disks found;
-    for (const auto& directory : directories_.directories()) {
-        const DirectorySettings settings = directory->settings();
-        const bool isWanted = settings.group == group && settings.isForBackups() == forBackups;
-        if (isWanted && directory->isUsable()) found.emplace_back(directory, &directory->disk());
+    for (const auto& directory : directories_.directoriesFor(source_, forBackups)) {
+        if (directory->isUsable()) found.emplace_back(directory, &directory->disk());
     }
     return found;
 }

@@ -117,10 +117,20 @@ void RecordDirectories::stop() {
     workers_.end();
 }
 
-std::vector<std::shared_ptr<RecordDirectory>> RecordDirectories::directories() const {
+RecordDirectories::Directories RecordDirectories::directories() const {
     const std::lock_guard guard(mutex_);
-    std::vector<std::shared_ptr<RecordDirectory>> all;
+    Directories all;
     for (const Place& place : places_) all.push_back(place.directory);
+    return all;
+}
+
+RecordDirectories::Directories RecordDirectories::directoriesFor(const RecordSource& source, bool isBackup) const {
+    const auto group = groupOf(source);
+    Directories all = directories();
+    std::erase_if(all, [&](const auto& directory) {
+        const DirectorySettings settings = directory->settings();
+        return settings.group != group || settings.isForBackups() != isBackup;
+    });
     return all;
 }
 
@@ -172,6 +182,7 @@ int RecordDirectories::cameraCount() const {
         std::count_if(policies_.begin(), policies_.end(), [](const SourcePolicy& policy) { return policy.isOpen; }));
 }
 
+/// Nothing without a policy.
 std::optional<int> RecordDirectories::groupOf(const RecordSource& source) const {
     const std::lock_guard guard(mutex_);
     for (const SourcePolicy& policy : policies_) {
@@ -183,7 +194,7 @@ std::optional<int> RecordDirectories::groupOf(const RecordSource& source) const 
 int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, RecordPlace& place,
                                   std::shared_ptr<RecordDirectory>& directory) {
     SourcePolicy policy;
-    Candidates candidates;
+    Directories candidates;
     bool hasGroup = false;
     {
         const std::lock_guard guard(mutex_);
@@ -250,30 +261,20 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
     return last;
 }
 
-void RecordDirectories::tellFull(const Candidates& full, const RecordSource& source) {
+void RecordDirectories::tellFull(const Directories& full, const RecordSource& source) {
     for (const auto& directory : full) {
         listener_.call([&](StorageListener& listener) { directory->tellFull(listener, source); });
     }
 }
 
-RecordDirectories::Candidates RecordDirectories::directoriesFor(const RecordSource& source, bool isBackup) const {
-    const auto group = groupOf(source);
-    Candidates all = directories();
-    std::erase_if(all, [&](const auto& directory) {
-        const DirectorySettings settings = directory->settings();
-        return settings.group != group || settings.isForBackups() != isBackup;
-    });
-    return all;
-}
-
 bool RecordDirectories::isFor(const RecordSource& source, bool isBackup,
                               const std::shared_ptr<RecordDirectory>& directory) const {
-    const Candidates all = directoriesFor(source, isBackup);
+    const Directories all = directoriesFor(source, isBackup);
     return std::find(all.begin(), all.end(), directory) != all.end();
 }
 
 bool RecordDirectories::hasDiskFor(const RecordSource& source, bool isBackup) const {
-    const Candidates all = directoriesFor(source, isBackup);
+    const Directories all = directoriesFor(source, isBackup);
     return std::any_of(all.begin(), all.end(),
                        [](const auto& directory) { return directory->isUsableNow() && !directory->holdsSomebodyUp(); });
 }

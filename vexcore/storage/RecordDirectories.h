@@ -27,7 +27,10 @@ public:
     void setListener(StorageListener* listener) { listener_.set(listener); }
     /// Directories that are named again stay as they are, with new settings. An empty list leaves none.
     void setDirectories(const std::vector<DirectorySettings>& settings);
-    std::vector<std::shared_ptr<RecordDirectory>> directories() const;
+    using Directories = std::vector<std::shared_ptr<RecordDirectory>>;
+    Directories directories() const;
+    /// Those into which a camera is recorded, or backed up; none without a policy.
+    Directories directoriesFor(const RecordSource& source, bool isBackup) const;
     void stop();
     /// An alarm that is told once is told again after so many seconds, as long as its cause lasts; 0, as at first, is
     /// never. Whoever wants that calls it, nobody here does.
@@ -44,8 +47,6 @@ public:
 
     /// Of the cameras that are recorded into a group.
     std::vector<SourcePolicy> policies(int group) const;
-    /// The group that a camera is recorded into; nothing without a policy.
-    std::optional<int> groupOf(const RecordSource& source) const;
 
     /// Chooses a directory and makes a file in it; where all are full, the earliest recordings go.
     int createFile(const RecordRequest& request, bool isBackup, RecordPlace& place,
@@ -73,9 +74,8 @@ private:
         std::shared_ptr<RecordDirectory> directory;
         std::shared_ptr<DiskWorkers::Worker> worker;  // null until there is memory for it
     };
-    using Candidates = std::vector<std::shared_ptr<RecordDirectory>>;
-    Candidates directoriesFor(const RecordSource& source, bool isBackup) const;
-    void tellFull(const Candidates& full, const RecordSource& source);
+    std::optional<int> groupOf(const RecordSource& source) const;
+    void tellFull(const Directories& full, const RecordSource& source);
     int cameraCount() const;
     std::vector<SourcePolicy> openPolicies(int group) const;
     void startWorkers();
