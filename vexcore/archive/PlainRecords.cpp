@@ -1,10 +1,11 @@
 #include "vexcore/archive/PlainRecords.h"
 
 #include <algorithm>
-#include <functional>
 #include <map>
 
 #include "platform/TimeUnits.h"
+#include "vexcore/archive/RecordStream.h"
+#include "vexcore/disks/DiskNote.h"
 #include "vexcore/media/FrameInfoHead.h"
 #include "vexcore/media/TransportReader.h"
 
@@ -141,6 +142,36 @@ std::shared_ptr<const DayIndex::Entries> readPlainDay(Disk& disk, const RecordDa
         return std::pair(a.head.beginTime, a.endTime()) < std::pair(b.head.beginTime, b.endTime());
     });
     return entries;
+}
+
+std::shared_ptr<const IndexEntry> readParts(Disk& disk, const RecordDay& day, const IndexEntry& whole, DiskFile& file,
+                                            const std::function<bool()>& goesOn) {
+    constexpr std::int64_t atOnce = 4 << 20;
+    const auto locked = readNote(disk, day.lockMark());
+    if (!locked) return nullptr;
+    const bool isLocked = locked->find(whole.head.fileName + '\n') != std::string::npos;
+    auto entry = std::make_shared<IndexEntry>(whole);
+    auto& items = entry->items;
+    items.clear();
+    std::int64_t asked = 0;
+    RecordStream stream(file, 0, whole.head.beginTime);
+    const bool isRead = stream.read([&](std::int64_t offset, const RecordStretch& stretch) {
+        const auto time = static_cast<std::int32_t>(stretch.time - whole.head.beginTime);
+        if (items.empty() || stretch.isKey || time != items.back().time) {
+            IndexItem& next = items.emplace_back();
+            next.time = time;
+            next.offset = offset;
+            next.isKey = stretch.isKey;
+            next.isLocked = isLocked;
+        }
+        items.back().size += stretch.size;
+        items.back().duration = std::max(items.back().duration, stretch.seconds);
+        if (offset - asked < atOnce) return true;
+        asked = offset;
+        return goesOn();
+    });
+    entry->head.stream = stream.attributes();
+    return isRead && !items.empty() ? entry : nullptr;
 }
 
 KeyPicture findKeyAt(DiskFile& file, const IndexEntry& entry, std::int64_t time) {

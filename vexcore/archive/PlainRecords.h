@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "vexcore/archive/DayIndex.h"
@@ -11,6 +12,11 @@ namespace vexcore {
 
 /// What an index of the day would hold, each file as a whole.
 std::shared_ptr<const DayIndex::Entries> readPlainDay(Disk& disk, const RecordDay& day);
+
+/// One of these files with its parts, as an index would tell them. `goesOn` is asked now and then, as that takes long.
+/// Null when it gives false, or when something can't be read.
+std::shared_ptr<const IndexEntry> readParts(Disk& disk, const RecordDay& day, const IndexEntry& whole, DiskFile& file,
+                                            const std::function<bool()>& goesOn);
 
 /// A picture at which decoding can begin.
 struct KeyPicture {

@@ -6,8 +6,7 @@
 
 #include "vexcore/Results.h"
 #include "vexcore/archive/DayWalk.h"
-#include "vexcore/archive/RecordStream.h"
-#include "vexcore/disks/DiskNote.h"
+#include "vexcore/archive/PlainRecords.h"
 #include "vexcore/playback/RecordKeeping.h"
 
 namespace vexcore {
@@ -65,38 +64,6 @@ std::int64_t countSame(DiskFile& copy, std::int64_t size, DiskFile& original, st
         if (end < wanted) break;
     }
     return same;
-}
-
-/// What an index would say of a file on a disk that has none, where it counts as a whole. Null when it can't be read or
-/// may not go on.
-std::shared_ptr<const IndexEntry> readParts(const TimelineFile& plain, DiskFile& file,
-                                            const std::function<bool()>& goesOn) {
-    const IndexEntry& whole = *plain.entry;
-    const auto locked = readNote(*plain.disk, plain.day.lockMark());
-    if (!locked) return nullptr;
-    const bool isLocked = locked->find(whole.head.fileName + '\n') != std::string::npos;
-    auto entry = std::make_shared<IndexEntry>(whole);
-    auto& items = entry->items;
-    items.clear();
-    std::int64_t rested = 0;
-    RecordStream stream(file, 0, whole.head.beginTime);
-    const bool isRead = stream.read([&](std::int64_t offset, const RecordStretch& stretch) {
-        const auto time = static_cast<std::int32_t>(stretch.time - whole.head.beginTime);
-        if (items.empty() || stretch.isKey || time != items.back().time) {
-            IndexItem& next = items.emplace_back();
-            next.time = time;
-            next.offset = offset;
-            next.isKey = stretch.isKey;
-            next.isLocked = isLocked;
-        }
-        items.back().size += stretch.size;
-        items.back().duration = std::max(items.back().duration, stretch.seconds);
-        if (offset - rested < std::int64_t{ReadAtOnce}) return true;
-        rested = offset;
-        return goesOn();
-    });
-    entry->head.stream = stream.attributes();
-    return isRead && !items.empty() ? entry : nullptr;
 }
 
 /// Whether somebody records or plays it. One that can't be read is of no use to anybody.
@@ -238,7 +205,8 @@ int RecordBackup::copy(TimelineFile file, const std::function<bool()>& goesOn) {
     const auto source = file.disk->open(path, FileUse::Play);
     bool isStopped = false;
     const auto rest = [&] { return !(isStopped = !goesOn()); };
-    if (source != nullptr && !file.disk->hasIndexes()) file.entry = readParts(file, *source, rest);
+    if (source != nullptr && !file.disk->hasIndexes())
+        file.entry = readParts(*file.disk, file.day, *file.entry, *source, rest);
     if (isStopped) return Result::RecordNotReady;
     if (source == nullptr || file.entry == nullptr) {
         ++failures_[path];
