@@ -919,6 +919,16 @@ TEST_F(RecordRoomTest, IsKnownToAllWhoAskAtOnceByOneLookAtWhatIsLocked) {
     EXPECT_LE(disk_->looksAtWatched, 100);
 }
 
+/// What it recorded before the others is filed as if it were younger.
+TEST_F(RecordRoomTest, ComesFromWhatWasJustRecordedBeforeACameraThatIsAhead) {
+    const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
+    start(4, 2);
+    ASSERT_EQ(record(2, 2, now + 3600), 0);
+    ASSERT_EQ(record(1, 2, now - 100), 0);
+    ASSERT_EQ(record(1, 4, now - 50, 1000), 0);
+    EXPECT_EQ(count(2), 2);
+}
+
 /// A server may refuse a list for a moment, and many newer recordings would go first.
 TEST_F(RecordRoomTest, ComesFromACameraThatCouldNotBeListedBefore) {
     start(4, 2);
