@@ -269,7 +269,8 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     const bool mayGoOn = ftpServer->drive != nullptr && std::none_of(part.begin(), part.end(), [&](const Played& each) {
                              return each.isKey && timeOf(each) > end;
                          });
-    if (timeOf(part.back()) > end + SmallestGap && !mayGoOn)
+    // What a camera sends after a break, before its next key picture, belongs to a group that began before.
+    if (timeOf(part.back()) > end + SmallestGap && !mayGoOn && !camera.pictures[part.back().number].isLost)
         fail(describe(camera, part.back().number) + " comes, too" + asked);
 }
 
