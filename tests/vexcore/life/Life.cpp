@@ -58,11 +58,13 @@ void chooseCameras() {
 }
 
 /// In some lives disks take no more than they have to, which is enough if nobody wants much of it at once. Cameras send
-/// little here, and their files and the memory in which pictures wait are as small as that.
+/// little here, and their files and the memory in which pictures wait are as small as that. But two files have more
+/// room than an index takes: where others have filled a disk, no more than three recordings go at once for a new one.
 void chooseFileSize() {
+    constexpr std::int64_t least = 5 * 65'536;
     const bool hasSlowDisks = ledger->hasMany() || isChance(50);
     const std::int64_t minutes = speedOfAll() / ledger->cameraCount * randomBetween(100, 200);
-    ledger->fileSize = hasSlowDisks ? std::min<std::int64_t>(minutes, 1 << 20) : randomBetween(2, 5) * 65'536;
+    ledger->fileSize = hasSlowDisks ? std::clamp<std::int64_t>(minutes, least, 1 << 20) : randomBetween(5, 7) * 65'536;
     ledger->queueMemory = hasSlowDisks ? ledger->fileSize * 3 / 128 : 0;
 }
 
