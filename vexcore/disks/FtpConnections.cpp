@@ -92,8 +92,8 @@ void FtpConnections::prepare(int count) {
         --coming_;
         if (!isThere) nextAhead_ = now + LimitHolds;
     };
-    while (isSlow_ && !isFull() && now >= nextAhead_ && count_ + coming_ < std::min(count, MostAhead) &&
-           greetings_.start("FtpGreeting", come))
+    while (isSlow_ && !isFull(count_ + opening_) && now >= nextAhead_ &&
+           count_ + coming_ < std::min(count, MostAhead) && greetings_.start("FtpGreeting", come))
         ++coming_;
 }
 
@@ -122,24 +122,37 @@ FtpConnections::Connection FtpConnections::takeIdle(bool isOldest) {
     }
 }
 
-bool FtpConnections::isFull() const {
-    return most_ > 0 && count_ >= most_ && quenor::Clock::steady() < mostHoldsUntil_;
+bool FtpConnections::isFull(int count) const {
+    return most_ > 0 && count >= most_ && quenor::Clock::steady() < mostHoldsUntil_;
 }
 
 /// Null without a reason when the server allows no more.
 FtpConnections::Connection FtpConnections::open(std::string& reason) {
-    const auto isFullNow = [this] {
+    {
         const std::lock_guard guard(mutex_);
-        return isFull();
-    };
-    if (isFullNow()) return nullptr;
+        if (isFull(count_ + opening_)) return nullptr;
+        ++opening_;
+    }
+    Connection connection = connect(reason);
+    {
+        const std::lock_guard guard(mutex_);
+        --opening_;
+    }
+    changed_.notify_all();
+    return connection;
+}
+
+FtpConnections::Connection FtpConnections::connect(std::string& reason) {
     const RemoteName name = nameOf(account_);
     auto connection = std::make_unique<FtpConnection>();
     const Moment begin = std::chrono::steady_clock::now();
     const bool isWelcome = !isRefused(name) && connection->connect(account_);
     const bool isSlow = std::chrono::steady_clock::now() - begin > SlowGreeting;
     const std::lock_guard turn(loginMutex_);
-    if (isFullNow()) return nullptr;  // somebody else has found out meanwhile
+    {
+        const std::lock_guard guard(mutex_);
+        if (isFull(count_)) return nullptr;  // somebody else has found out meanwhile
+    }
     if (isRefused(name)) {
         reason = Refused;
         return nullptr;
@@ -152,10 +165,12 @@ FtpConnections::Connection FtpConnections::open(std::string& reason) {
         ++count_;
         return connection;
     }
+    // Others may have come at the same moment, and log in only now.
+    const int others = count_ + (isWelcome ? 0 : opening_ - 1);
     if (answer == 0) {
         reason = "the server doesn't answer";
-    } else if (count_ > 0) {  // it knows the account, so this is one too many
-        most_ = count_;
+    } else if (others > 0) {  // it takes some, so this is one too many
+        most_ = others;
         mostHoldsUntil_ = quenor::Clock::steady() + LimitHolds;
     } else if (!isWelcome || answer == FtpConnection::Goodbye) {
         reason = "the server takes nobody now";
@@ -175,7 +190,8 @@ bool FtpConnections::await(Connection& connection, Moment end) {
         return true;
     }
     waiting_.push_back(&connection);
-    const bool isOver = changed_.wait_until(guard, end, [&] { return connection != nullptr || !isFull(); });
+    const bool isOver =
+        changed_.wait_until(guard, end, [&] { return connection != nullptr || !isFull(count_ + opening_); });
     std::erase(waiting_, &connection);
     return isOver;
 }

@@ -45,9 +45,10 @@ private:
     using Moment = std::chrono::steady_clock::time_point;
     Connection takeIdle(bool isOldest = false);
     Connection open(std::string& reason);
+    Connection connect(std::string& reason);
     bool addIdle();
     void giveBack(Connection connection, bool isSilent);
-    bool isFull() const;
+    bool isFull(int count) const;
     bool await(Connection& connection, Moment end);
 
     const FtpAccount account_;
@@ -63,6 +64,7 @@ private:
     std::deque<Connection*> waiting_;  // whoever came first gets the next
     bool isSlow_ = false;              // to greet
     int count_ = 0;                    // of all, in use or not
+    int opening_ = 0;                  // of those that aren't logged in yet
     int most_ = 0;                     // that the server allowed when it refused another one; 0: it never did
     std::int64_t mostHoldsUntil_ = 0;  // on the steady clock
     int coming_ = 0;                   // that nobody waits for

@@ -24,8 +24,8 @@ class FtpDiskTest : public testing::Test {
 protected:
     FtpDiskTest() { start(); }
 
-    void start(const std::string& limit = "--most=0") {
-        std::vector<std::string> options{limit, folder_ / ""};
+    void start(const std::string& limit = "--most=0", const std::string& patience = "--together=1") {
+        std::vector<std::string> options{limit, patience, folder_ / ""};
         if (disk_) options.push_back(port_);  // which it knows
         server_.reset();
         server_.emplace("vexcore/disks/ftp_server.py", options);
@@ -170,6 +170,16 @@ TEST_F(FtpDiskTest, SharesTheConnectionsThatTheServerAllows) {
         }
         std::filesystem::remove_all(folder_ / "rec");
     }
+}
+
+TEST_F(FtpDiskTest, WaitsWhereAServerRefusesOneBeforeItGreetsTheOthers) {
+    disk_.reset();
+    start("--most=2", "--together=3");
+    std::vector<std::future<bool>> cameras;
+    for (int i = 0; i < 3; ++i)
+        cameras.push_back(std::async(std::launch::async, [&] { return disk_->makeFolder(Root); }));
+    for (auto& camera : cameras) EXPECT_TRUE(camera.get());
+    EXPECT_NE(disk_->state(), Disk::Failed);
 }
 
 TEST_F(FtpDiskTest, ComesWithAllAtOnceWhereAServerIsSlowToGreet) {

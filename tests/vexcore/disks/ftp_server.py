@@ -63,7 +63,14 @@ class Handler(FTPHandler):
     auth_failed_timeout = 0
 
     def handle(self):
-        waiting.append(super().handle)
+        self.wait(super().handle)
+
+    def handle_max_cons_per_ip(self):
+        super().handle_max_cons_per_ip()
+        self.wait(lambda: None)
+
+    def wait(self, greet):
+        waiting.append(greet)
         while len(waiting) >= options.together:
             for greet in [waiting.pop(0) for _ in range(options.together)]:
                 greet()
