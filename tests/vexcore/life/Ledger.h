@@ -19,7 +19,8 @@ struct Picture {
     bool isKey;
     bool isDue;  // it has to be recorded, and stay until its time has come
     bool isLocked;
-    bool isLost;  // on its way, or what it builds on was
+    bool mayBeLocked;  // as all locked ones, and those that came while somebody locked others
+    bool isLost;       // on its way, or what it builds on was
 };
 
 /// One that sends two pictures a second or some more: fewer, and recordings can't tell how long they last.
@@ -45,7 +46,7 @@ struct Camera {
     std::int64_t awayUntil = 0;    // nothing comes from it
     bool needsKey = true;          // before anybody can use what it sends
     std::int64_t forgetAt = 0;     // from then on, nobody expects what isn't there; 0 when that is done
-    int lockedCount = 0;           // of its pictures
+    int lockedCount = 0;           // of its pictures that may be
     int count = 0;
     Picture pictures[MostPictures];  // the first ones that many
 

@@ -45,7 +45,7 @@ std::int64_t earliestBegin(const Camera& camera, int number) {
 bool holdsLocked(const Camera& camera, std::int64_t begin, std::int64_t end) {
     if (end != Forever) end += camera.groupSeconds();
     return std::any_of(camera.pictures, camera.pictures + camera.count, [&](const Picture& picture) {
-        return picture.isLocked && picture.time / Second >= begin - 2 && picture.time / Second - 2 <= end;
+        return picture.mayBeLocked && picture.time / Second >= begin - 2 && picture.time / Second - 2 <= end;
     });
 }
 

@@ -58,7 +58,7 @@ RecordInfo infoOf(const Camera& camera, const Part& part) {
 }
 
 void unlock(Camera& camera) {
-    for (int i = 0; i < camera.count; ++i) camera.pictures[i].isLocked = false;
+    for (int i = 0; i < camera.count; ++i) camera.pictures[i].isLocked = camera.pictures[i].mayBeLocked = false;
     camera.lockedCount = 0;
     const int result = RecordRetriever::unlockRecord(infoOf(camera, {}));
     note(std::string("unlocks ") + camera.device + ": " + std::to_string(result));
@@ -76,10 +76,10 @@ void lock(Camera& camera, const Part& part) {
     for (const Played& played : play(camera, part.begin, part.end, opened)) {
         Picture& picture = camera.pictures[played.number];
         const std::int64_t time = picture.time / Second;
-        if (time < part.begin || time > part.end || picture.isLocked || picture.isRough) continue;
-        if (picture.sent > known) continue;
-        picture.isLocked = picture.isDue = true;
-        ++camera.lockedCount;
+        if (time < part.begin || time > part.end || picture.isRough) continue;
+        camera.lockedCount += picture.mayBeLocked ? 0 : 1;
+        picture.mayBeLocked = true;
+        if (picture.sent <= known) picture.isLocked = picture.isDue = true;
     }
 }
 
@@ -91,8 +91,8 @@ void erase(Camera& camera, const Part& part) {
         const std::int64_t unsure = picture.isRough ? 10 : 0;
         const bool isMeant = time >= part.begin - unsure && time <= part.end + unsure;
         if (!isMeant && (other < part.begin || other > part.end)) continue;
-        camera.lockedCount -= picture.isLocked ? 1 : 0;
-        picture.isDue = picture.isLocked = false;
+        camera.lockedCount -= picture.mayBeLocked ? 1 : 0;
+        picture.isDue = picture.isLocked = picture.mayBeLocked = false;
     }
     const bool done = RecordRetriever::deleteRecord(infoOf(camera, part));
     note(std::string("deletes ") + camera.device + " from " + part.text() + ": " + (done ? "done" : "failed"));
@@ -134,7 +134,10 @@ void changeRecorder(Camera& camera) {
 /// Past the recorder, as with a file manager.
 void removeFolders(Camera& camera) {
     note(std::string("removes the folders of ") + camera.device);
-    for (int i = 0; i < camera.count; ++i) camera.pictures[i].isDue = camera.pictures[i].isLocked = false;
+    for (int i = 0; i < camera.count; ++i) {
+        Picture& picture = camera.pictures[i];
+        picture.isDue = picture.isLocked = picture.mayBeLocked = false;
+    }
     camera.lockedCount = 0;
     camera.excuse(0, 90 * Second);
     if (ftpServer->drive != nullptr) ledger->excuse(0, 7 * Minute);  // a full one is counted anew every five
