@@ -110,7 +110,10 @@ int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& requ
     int result = Result::RecordNoFreeFile;
     {
         const std::lock_guard guard(fileMutex_);
-        if (!makesRoom(record) || !settle(record, removeFile(record, false), roomFor(request))) return result;
+        if (!makesRoom(record) || !settle(record, removeFile(record, false), roomFor(request))) {
+            room().leave();
+            return result;
+        }
         tookTooMany_ = tookTooMany_ || pool_.excess() > 0;
         const int refusals = disk_->countRefusals();
         result = addFile(request, place);

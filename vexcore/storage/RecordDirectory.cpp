@@ -151,7 +151,9 @@ bool RecordDirectory::makesRoom(const OldRecord& record) const {
 int RecordDirectory::replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place) {
     if (!makesRoom(record)) return Result::RecordNoFreeFile;
     // Where files have no equal size, it takes more than one now and then.
-    return recycle(record, roomFor(request)) && hasRoom() ? createFile(request, place) : Result::RecordNoFreeFile;
+    if (recycle(record, roomFor(request)) && hasRoom()) return createFile(request, place);
+    room_.leave();
+    return Result::RecordNoFreeFile;
 }
 
 void RecordDirectory::judgeRoom(const RecordPlace& place, RoomWatch::Takes takes) {

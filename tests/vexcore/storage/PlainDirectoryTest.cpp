@@ -1,5 +1,6 @@
 #include "vexcore/Results.h"
 #include "vexcore/storage/PlainDirectory.h"
+#include "vexcore/storage/RecordRoom.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -225,4 +226,27 @@ TEST_F(PlainDirectoryTest, IsFullForACameraThatItRefusesForSeconds) {
     // Some servers delete a file when the rest of it doesn't fit.
     directory.isFullFor(place, 500'000);
     EXPECT_EQ(directory.freeSpace(), 396'000);
+}
+
+/// As broken transfers leave them, which look like refusals of a full server.
+TEST_F(PlainDirectoryTest, MakesRoomOfLittleFilesAlsoWhereFewMayGo) {
+    const std::string day = folder_ / "record/gate_10.0.0.5_3/2024-01-01";
+    std::filesystem::create_directories(day);
+    for (int i = 0; i < 40; ++i)
+        std::ofstream(day + "/" + recordFileName("gate_10.0.0.5_3", Noon + i)) << std::string(10'000, 'x');
+    DirectorySettings settings;
+    settings.root = folder_ / "";
+    settings.usableSpace = 400'000;
+    settings.fileSize = 100'000;
+    const auto directory = std::make_shared<PlainDirectory>(settings, std::make_shared<ListingDisk>(settings.root));
+    directory->follow({{Gate}});
+    directory->turn(nullptr);
+    for (int i = 0; i < 3; ++i) directory->room().judge(quenor::Clock::steady(), RoomWatch::Takes::Nothing);
+    quenor::ClockShift clock;
+    clock.advance(61 * quenor::Second);
+    const RecordRequest request{Gate, Noon + 100};
+    RecordPlace place;
+    std::shared_ptr<RecordDirectory> found;
+    EXPECT_EQ(findRoom({directory}, request, true, place, found), 0);
+    EXPECT_EQ(files().size(), 29);
 }
