@@ -174,6 +174,7 @@ FtpConnections::Connection FtpConnections::connect(std::string& reason) {
         mostHoldsUntil_ = quenor::Clock::steady() + LimitHolds;
     } else if (!isWelcome || answer == FtpConnection::Goodbye) {
         reason = "the server takes nobody now";
+        most_ = 0;  // those who came at the same moment have been refused, too
     } else {
         setRefused(name);
         reason = Refused;
