@@ -21,6 +21,7 @@ namespace vexcore {
 /// A centre's end closes what it has opened, and waits until that is stored when it is the last one.
 class VEXCORE_API CMSRecordCenter {
 public:
+    /// Throws std::bad_alloc when the system has no memory or no thread to give.
     CMSRecordCenter();
     ~CMSRecordCenter();
     CMSRecordCenter(const CMSRecordCenter&) = delete;
