@@ -149,7 +149,9 @@ std::shared_ptr<const IndexEntry> readParts(Disk& disk, const RecordDay& day, co
     constexpr std::int64_t atOnce = 4 << 20;
     const auto locked = readNote(disk, day.lockMark());
     if (!locked) return nullptr;
-    const bool isLocked = locked->find(whole.head.fileName + '\n') != std::string::npos;
+    // Earlier programs left the mark empty, and then all of that day may be evidence.
+    const bool isLocked = locked->empty() ? disk.presenceOf(day.lockMark()) == Disk::Presence::Yes
+                                          : locked->find(whole.head.fileName + '\n') != std::string::npos;
     auto entry = std::make_shared<IndexEntry>(whole);
     auto& items = entry->items;
     items.clear();

@@ -65,7 +65,8 @@ struct RecordDay {
     std::string sourceFolder() const { return recordFolder(root, top) + "/" + source; }
     std::string file(const std::string& name) const { return folder() + "/" + name; }
     std::string index(IndexKind kind = IndexKind::Main) const;
-    /// There while anything of the day is locked. On a disk without indexes it names these recordings, one a line.
+    /// There while anything of the day is locked. On a disk without indexes it names these recordings, one a line;
+    /// where it is empty, all of them are.
     std::string lockMark() const { return file("record.lock"); }
 
     static std::string recordFolder(const std::string& root, const std::string& top = "record") {

@@ -554,7 +554,7 @@ TEST(RecordBackup, BringsEachSecondHomeFromAServer) {
     all[1].kind = DiskKind::Local;
     for (DirectorySettings& settings : all) {
         settings.root = findRoot(settings.kind, settings.diskName);
-        settings.usableSpace = 4 * (settings.fileSize = 64 << 20);
+        settings.usableSpace = 8 * (settings.fileSize = 64 << 20);
     }
     directories.setPolicy({Gate});
     directories.setDirectories(all);
@@ -600,6 +600,17 @@ TEST(RecordBackup, BringsEachSecondHomeFromAServer) {
     const RecordDay day{home->disk().root(), sourceFolderName(Gate), dayName(Noon)};
     EXPECT_TRUE(DayIndex::of(disks[0], day, IndexKind::Backup)->read()->front().isLocked())
         << "evidence stays evidence";
+
+    // Earlier programs left the mark empty.
+    const std::string nextDay = folder / "backup/record/gate_1_10.0.0.5_3/2024-01-02/";
+    std::filesystem::create_directories(nextDay);
+    std::ofstream(nextDay + "record.lock").flush();
+    camera.setTime(Noon + 86'400);
+    std::ofstream(nextDay + recordFileName("gate_1_10.0.0.5_3", camera.time()), std::ios::binary)
+        << camera.next().packets;
+    EXPECT_EQ(backup.copyNext([] { return true; }), 0);
+    const RecordDay next{day.root, day.source, "2024-01-02"};
+    EXPECT_TRUE(DayIndex::of(disks[0], next, IndexKind::Backup)->read()->front().isLocked());
     directories.stop();
 }
 
