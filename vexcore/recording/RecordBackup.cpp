@@ -164,26 +164,44 @@ std::optional<std::size_t> RecordBackup::countArrived(const TimelineFile& file, 
     return arrived;
 }
 
+/// Locks at home what came from these parts of a file.
+bool RecordBackup::lock(const TimelineFile& file, const IndexEntry& entry, std::size_t first, std::size_t end) const {
+    const std::int64_t begin = entry.head.beginTime;
+    const IndexItem& last = entry.items[end - 1];
+    const TimeSpan time{begin + entry.items[first].time, begin + last.time + std::max(last.duration - 1, 0)};
+    return setRecordsLocked(disks(false), *parseSourceFolder(file.day.source), time, true) == 0;
+}
+
 /// Somebody may have locked it while it was copied.
 bool RecordBackup::lockArrived(const TimelineFile& file, std::size_t arrived) const {
-    const std::int64_t begin = file.entry->head.beginTime;
-    const auto end = file.entry->items.begin() + static_cast<std::ptrdiff_t>(arrived);
+    const auto begin = file.entry->items.begin(), end = begin + static_cast<std::ptrdiff_t>(arrived);
     const auto isLocked = [](const IndexItem& item) { return item.isLocked; };
-    for (auto next = file.entry->items.begin();;) {
+    for (auto next = begin;;) {
         const auto first = std::find_if(next, end, isLocked);
         next = std::find_if_not(first, end, isLocked);
         if (first == next) return true;
-        const IndexItem& last = *std::prev(next);
-        const TimeSpan time{begin + first->time, begin + last.time + std::max(last.duration - 1, 0)};
-        if (setRecordsLocked(disks(false), *parseSourceFolder(file.day.source), time, true) != 0) return false;
+        if (!lock(file, *file.entry, first - begin, next - begin)) return false;
     }
 }
 
-int RecordBackup::startFile(const TimelineFile& file, const IndexItem& item,
+/// A file stays as a whole while some of it is locked, but from `next` on another one goes on at home. Where that holds
+/// something locked which builds on the last key picture, this has to stay, too.
+bool RecordBackup::lockKeyBefore(const TimelineFile& file, const IndexEntry& entry, std::size_t next) const {
+    const auto rest = entry.items.begin() + static_cast<std::ptrdiff_t>(next);
+    const auto isKey = [](const IndexItem& item) { return item.isKey; };
+    const auto end = std::find_if(rest, entry.items.end(), isKey);
+    const auto key = std::find_if(std::make_reverse_iterator(rest), entry.items.rend(), isKey);
+    if (key == entry.items.rend() || std::none_of(rest, end, [](const IndexItem& item) { return item.isLocked; }))
+        return true;
+    return lock(file, entry, std::prev(key.base()) - entry.items.begin(), next);
+}
+
+int RecordBackup::startFile(const TimelineFile& file, const IndexEntry& entry, std::size_t next,
                             std::unique_ptr<RecordWriter>& writer) const {
     if (writer != nullptr && !end(*std::exchange(writer, nullptr))) return Result::RecordWriteFailed;
+    if (!lockKeyBefore(file, entry, next)) return Result::RecordLockFailed;
     const IndexHead& head = file.entry->head;
-    RecordRequest request{parseSourceFolder(file.day.source).value_or(source_), head.beginTime + item.time,
+    RecordRequest request{parseSourceFolder(file.day.source).value_or(source_), head.beginTime + entry.items[next].time,
                           head.timeZone, head.daylightSaving, head.stream};
     request.isCopy = true;
     RecordPlace place;
@@ -240,7 +258,8 @@ int RecordBackup::copyFrom(std::size_t first, const TimelineFile& file, DiskFile
                                     item.isKey,        item.isLocked, item.alarms};
         int result = writer == nullptr ? Result::RecordFileFull : writer->write(packets, stretch);
         if (result == Result::RecordFileFull) {
-            result = startFile(file, item, writer);
+            result = startFile(file, *entry, i, writer);
+            if (result == Result::RecordLockFailed) ++failures_[file.path()];
             if (result == 0) result = writer->write(packets, stretch);
         }
         if (result != 0) return result;

@@ -31,8 +31,11 @@ private:
     Disks disks(bool forBackups) const;
     std::optional<std::size_t> countArrived(const TimelineFile& file, DiskFile& source,
                                             const std::function<bool()>& goesOn) const;
+    bool lock(const TimelineFile& file, const IndexEntry& entry, std::size_t first, std::size_t end) const;
     bool lockArrived(const TimelineFile& file, std::size_t arrived) const;
-    int startFile(const TimelineFile& file, const IndexItem& item, std::unique_ptr<RecordWriter>& writer) const;
+    bool lockKeyBefore(const TimelineFile& file, const IndexEntry& entry, std::size_t next) const;
+    int startFile(const TimelineFile& file, const IndexEntry& entry, std::size_t next,
+                  std::unique_ptr<RecordWriter>& writer) const;
 
     RecordDirectories& directories_;
     const RecordSource source_;

@@ -346,7 +346,7 @@ TEST_F(RecordBackupTest, DeletesOnlyWhatItHasCopied) {
     RecordBackup backup(recorder_->directories, Gate, OneSecond);
     int pieces = 0;
     // One copy begins in the second in which another recording did, with as many bytes.
-    copyAll(backup, [&] { return ++pieces != 35 + 3; });
+    copyAll(backup, [&] { return ++pieces != 35 + 1; });
     EXPECT_EQ(pieces, 35 + 22);
     EXPECT_FALSE(hasRecords(1));
     const RecordDay day{recorder_->disks[0]->root(), sourceFolderName(Gate), dayName(Noon)};
@@ -395,6 +395,32 @@ TEST_F(RecordBackupTest, KeepsWhatIsLockedOnTheWay) {
         }
     }
     EXPECT_THAT(locked, ElementsAre(6, 13));
+}
+
+/// One file goes on in another one there, in the midst of what builds on one key picture.
+TEST_F(RecordBackupTest, KeepsTheKeyPictureOfWhatIsLocked) {
+    recorder_->camera.setTime(Noon + 100);
+    ASSERT_EQ(recorder_->storage.open(Gate, true), 0);
+    for (int i = 0; i < 6; ++i) {
+        const TestCamera::Second second = recorder_->camera.next(i == 0);
+        ASSERT_EQ(recorder_->storage.write(second.block()), 0);  // of another size, so in a file of its own
+    }
+    recorder_->storage.close();
+    const TimeSpan evidence{Noon + 104, Noon + 104};
+    ASSERT_EQ(setRecordsLocked({recorder_->disks[1]}, Gate, evidence, true), 0);
+    int pieces = 0;
+    RecordBackup backup(recorder_->directories, Gate, OneSecond);
+    copyAll(backup, [&] { return ++pieces != 35 + 1; });
+    const auto home = recorder_->disks[0];
+    const auto index = DayIndex::of(home, {home->root(), sourceFolderName(Gate), dayName(Noon)}, IndexKind::Backup);
+    const auto countLocked = [&] {
+        const auto copies = index->read();
+        return std::count_if(copies->begin(), copies->end(), [](const IndexEntry& copy) { return copy.isLocked(); });
+    };
+    EXPECT_EQ(index->read()->back().head.beginTime, Noon + 103);
+    EXPECT_EQ(countLocked(), 2);
+    ASSERT_EQ(setRecordsLocked({home}, Gate, evidence, false), 0);
+    EXPECT_EQ(countLocked(), 0);
 }
 
 TEST_F(RecordBackupTest, PassesOverAFileWhoseCopiesCannotBeLocked) {
