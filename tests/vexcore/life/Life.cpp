@@ -71,12 +71,13 @@ void chooseFileSize() {
 void chooseDrives(const std::string& folder) {
     const bool hasBackup = isChance(50);
     const bool hasOne = ledger->hasMany() || (hasBackup && isChance(70));
+    constexpr std::int64_t indexes = 8 << 20;  // of a camera, for more days than it may believe it is
     const int count = hasOne ? 1 : static_cast<int>(randomBetween(1, 3));
     if (ledger->hasMany()) drives->mostFiles *= 5;
     for (int i = 0; i < count + hasBackup; ++i) {
         const int files = static_cast<int>(randomBetween(drives->mostFiles / 3, drives->mostFiles));
-        Drive& drive =
-            addDrive(folder + "/disk" + std::to_string(i + 1), (drives->mostFiles + 3) * ledger->fileSize + (16 << 20));
+        Drive& drive = addDrive(folder + "/disk" + std::to_string(i + 1),
+                                (drives->mostFiles + 3) * ledger->fileSize + indexes * ledger->cameraCount);
         drive.files = files;
         drive.isForBackups = i == count;
         drive.pace = randomBetween(0, 50) * 1000;
@@ -136,7 +137,9 @@ private:
     void change(Drive& drive) {
         const bool isFirst = drive.nextChange == 0;
         const bool isQuiet = drive.trouble == Drive::None && machine->steady - drive.changed > 10 * Minute;
-        if (drive.isFull || (!isFirst && isQuiet && isChance(20))) {
+        // Where many begin a day at once, their indexes are too large next to files that are so small.
+        const bool mayBeFull = !isFirst && isQuiet && !ledger->hasMany();
+        if (drive.isFull || (mayBeFull && isChance(20))) {
             drive.isFull ? drive.makeRoom() : drive.fillUp();
             if (drive.isServer) ledger->excuse(30 * Second, Minute);  // which says only afterwards what it hasn't taken
             note(std::string(drive.root) + (drive.isFull ? " is filled by others" : " has room again"));
