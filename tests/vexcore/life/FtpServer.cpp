@@ -182,15 +182,25 @@ private:
     void receiveFile(const std::string& path, int how) {
         const bool isRefused = drive().trouble == Drive::ReadOnly;
         const int file = isRefused ? -1 : open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | how, 0644);
-        ftpServer->hasRefused |= file < 0;
-        if (file < 0) return say("550 No");
+        if (file < 0) {
+            noteRefusal(path);
+            return say("550 No");
+        }
         QNSocket data(IPVersion::v4, SocketType::stream);
         if (begin(data)) {
             const std::string failure = receive(file, data);
-            ftpServer->hasRefused |= !failure.empty();
+            if (!failure.empty()) noteRefusal(path);
             end(data, failure);
         }
         close(file);
+    }
+    /// What was on its way is lost, as the recorder hears of it only with the next pictures.
+    static void noteRefusal(const std::string& path) {
+        ftpServer->hasRefused = true;
+        for (Camera& camera : *ledger) {
+            const std::string folder = "/" + vexcore::sourceFolderName(camera.source()) + "/";
+            if (path.find(folder) != std::string::npos) camera.excuse(10 * Second, 0);
+        }
     }
     static std::string receive(int file, QNSocket& data) {
         char piece[50'000];
