@@ -101,8 +101,11 @@ bool PlainDirectory::maintain() {
 }
 
 /// Somebody may have made room by hand, for which cameras wait. But where a server is far away, it takes long to count.
+/// Recorders that count at the same moment all see the same excess, and each would delete it: the last digits of the
+/// clock tell them apart.
 bool PlainDirectory::isMeasuringDue() const {
-    const std::int64_t pause = lacksRoom() ? std::clamp(20 * measuringTime_, ShortPause, LongPause) : LongPause;
+    const std::int64_t longest = LongPause - LongPause / 3 * (lastMeasuring_ % 1000) / 1000;
+    const std::int64_t pause = lacksRoom() ? std::clamp(20 * measuringTime_, ShortPause, longest) : longest;
     return quenor::Clock::steady() >= lastMeasuring_ + pause;
 }
 

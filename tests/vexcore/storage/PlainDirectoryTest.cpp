@@ -250,3 +250,37 @@ TEST_F(PlainDirectoryTest, MakesRoomOfLittleFilesAlsoWhereFewMayGo) {
     EXPECT_EQ(findRoom({directory}, request, true, place, found), 0);
     EXPECT_EQ(files().size(), 29);
 }
+
+/// Each counts only now and then what the others have put there. All would see at once that it is too much, and each
+/// delete that.
+TEST_F(PlainDirectoryTest, DeletesNoMoreWhereSeveralRecordersBeganTogether) {
+    DirectorySettings settings;
+    settings.root = folder_ / "";
+    settings.usableSpace = 80'000;
+    settings.fileSize = 1000;
+    std::vector<std::pair<RecordSource, std::shared_ptr<PlainDirectory>>> recorders;
+    for (int i = 1; i <= 3; ++i) {
+        const RecordSource camera{"gate", "10.0.0.5", i};
+        const auto disk = std::make_shared<ListingDisk>(settings.root);
+        recorders.emplace_back(camera, std::make_shared<PlainDirectory>(settings, disk));
+        recorders.back().second->follow({{camera}});
+    }
+    quenor::ClockShift clock;
+    std::ptrdiff_t fewest = 1000;
+    for (int minute = 0; minute < 11 * 60; minute += 3) {
+        for (const auto& [camera, directory] : recorders) directory->turn(nullptr);
+        for (const auto& [camera, directory] : recorders) {
+            RecordPlace place;
+            std::shared_ptr<RecordDirectory> found;
+            ASSERT_EQ(findRoom({directory}, {camera, Noon + 60 * minute}, true, place, found), 0);
+            std::filesystem::create_directories(place.day.folder());
+            std::ofstream(place.path()) << std::string(1000, 'x');
+            directory->countWritten(1000, 0);
+        }
+        clock.advance(180 * quenor::Second);
+        const std::filesystem::recursive_directory_iterator files(folder_ / "record");
+        const auto isRecording = [](const auto& file) { return file.path().extension() == ".ts"; };
+        if (minute > 7 * 60) fewest = std::min(fewest, std::count_if(begin(files), end(files), isRecording));
+    }
+    EXPECT_GT(fewest, 65);
+}
