@@ -265,10 +265,9 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     }
     if (first != all.end() && timeOf(*first) < end)
         return judgeMissing(camera, first->number, describe(camera, first->number) + " doesn't come any more" + asked);
-    // Where there is no index, all comes until the next key picture.
-    const bool mayGoOn = ftpServer->drive != nullptr && std::none_of(part.begin(), part.end(), [&](const Played& each) {
-                             return each.isKey && timeOf(each) > end;
-                         });
+    // Where there is no index, all comes until the next key picture, which is seen when another one follows.
+    const auto isBehind = [&](const Played& each) { return each.isKey && timeOf(each) > end; };
+    const bool mayGoOn = ftpServer->drive != nullptr && std::none_of(part.begin(), std::prev(part.end()), isBehind);
     // What a camera sends after a break, before its next key picture, belongs to a group that began before.
     if (timeOf(part.back()) > end + SmallestGap && !mayGoOn && !camera.pictures[part.back().number].isLost)
         fail(describe(camera, part.back().number) + " comes, too" + asked);
