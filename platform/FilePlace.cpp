@@ -33,6 +33,7 @@ FilePlace::FilePlace(const std::string& top, std::uint64_t disk, std::string pat
     const std::string_view above = std::string_view(top).substr(0, top.find_last_not_of('/') + 1);
     const bool isBelow = liesIn(path_, above);
     const std::string_view below = std::string_view(path_).substr(isBelow ? above.size() : 0);
+    name_.reserve(path_.size());  // while nothing is open: should memory run out later, it would stay so
     folder_ = isBelow && disk != NoDisk ? open(top.c_str(), Entering) : -1;
     error_ = !isBelow ? EINVAL : disk == NoDisk ? ENODEV : folder_ < 0 ? errno : findError(folder_, disk);
     for (std::size_t begin = 0; error_ == 0 && begin < below.size();) {

@@ -6,11 +6,14 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdlib>
+#include <filesystem>
+#include <new>
 #include <thread>
 
 #include "platform/DiskFault.h"
 #include "platform/Folder.h"
 #include "tests/OwnNamespace.h"
+#include "tests/RefusedMemory.h"
 #include "tests/TempFolder.h"
 
 using namespace quenor;
@@ -53,6 +56,27 @@ TEST_F(FileTest, ClearsAFileWithoutGivingItsRoomAway) {
     EXPECT_EQ(file_.read(bytes, 2, 78), 2);
     EXPECT_EQ(std::string(bytes, 2), std::string(2, '\0'));
     EXPECT_FALSE(file_.clear(120));
+}
+
+/// An open folder would keep its disk from being unmounted.
+TEST_F(FileTest, LeavesNoFolderOpenWhenMemoryRunsOut) {
+    const auto countOpen = [] {
+        const std::filesystem::directory_iterator open("/proc/self/fd");
+        return std::distance(begin(open), end(open));
+    };
+    const std::string below = folder_ / "a folder with a long name";
+    ASSERT_TRUE(makeFolder(below));
+    const auto before = countOpen();
+    bool wasRefused = true;
+    for (long after = 0; wasRefused; ++after) {
+        const RefusedMemory refused(after);
+        try {
+            const FilePlace place(folder_ / "", 0, below + "/a file with a long name");
+        } catch (const std::bad_alloc&) {
+        }
+        wasRefused = refused.hasHappened();
+    }
+    EXPECT_EQ(countOpen(), before);
 }
 
 TEST(File, TellsARealDiskThatIsFull) {
