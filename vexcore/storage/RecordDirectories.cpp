@@ -226,11 +226,19 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     if (!std::all_of(candidates.begin(), candidates.end(), isHanging)) std::erase_if(candidates, isHanging);
     std::stable_partition(candidates.begin(), candidates.end(),
                           [&](const auto& candidate) { return candidate == request.last; });
-    std::stable_partition(candidates.begin(), candidates.end(),
-                          [](const auto& candidate) { return !candidate->holdsSomebodyUp(); });
+    const auto slow = std::stable_partition(candidates.begin(), candidates.end(),
+                                            [](const auto& candidate) { return !candidate->holdsSomebodyUp(); });
 
     for (const auto& candidate : candidates) candidate->add(policy);
-    const int result = findRoom(candidates, request, policy.isCycle, place, directory);
+    int result = Result::RecordNoRoom;
+    // Where all are full, whoever looks for the earliest recording would wait for the slow ones, too.
+    if (slow != candidates.begin() && slow != candidates.end()) {
+        RecordRequest quick = request;
+        if (std::find(candidates.begin(), slow, request.endedIn) == slow) quick.ended = std::nullopt;
+        result = findRoom({candidates.begin(), slow}, quick, policy.isCycle, place, directory);
+    }
+    if (result != 0 && result != Result::RecordFrameDropped)
+        result = findRoom(candidates, request, policy.isCycle, place, directory);
     if (result == Result::RecordNoRoom) {
         tellFull(candidates, request.source);
         // What comes home from a backup disk may wait there.

@@ -449,18 +449,23 @@ TEST_F(RecordStorageTest, BeginsNoFileOnADiskThatHoldsOthersUp) {
     quenor::ClockShift clock;
     const auto recorder = start(20);
     const auto disks = recorder->directories.directories();
-    const RecordDirectory::Waiting waiting(*disks[0]);
-    clock.advance(AnswerWatch::LongestWait + quenor::Second);
-    disks[1]->turn(nullptr);  // its thread may have looked at it just then, and it would seem to hang, too
-    for (int camera = 1; camera <= 3; ++camera) {
-        const RecordDirectory::Waiting answered(*disks[0]);
-        const RecordSource source{"yard", "10.0.0.6", camera};
-        recorder->directories.setPolicy({source});
-        RecordStorage storage(recorder->directories, *recorder);
-        ASSERT_EQ(storage.open(source, false), 0);
-        ASSERT_EQ(storage.write(recorder->camera.next().block()), 0);
-        EXPECT_TRUE(std::filesystem::exists(folder_ / "b/record/" + sourceFolderName(source)));
-    }
+    const auto beginThree = [&](const char* device) {
+        const RecordDirectory::Waiting waiting(*disks[0]);
+        clock.advance(AnswerWatch::LongestWait + quenor::Second);
+        disks[1]->turn(nullptr);  // its thread may have looked at it just then, and it would seem to hang, too
+        for (int camera = 1; camera <= 3; ++camera) {
+            const RecordDirectory::Waiting answered(*disks[0]);
+            const RecordSource source{device, "10.0.0.6", camera};
+            recorder->directories.setPolicy({source});
+            RecordStorage storage(recorder->directories, *recorder);
+            ASSERT_EQ(storage.open(source, false), 0);
+            ASSERT_EQ(storage.write(recorder->camera.next().block()), 0);
+            EXPECT_TRUE(std::filesystem::exists(folder_ / "b/record/" + sourceFolderName(source)));
+        }
+    };
+    beginThree("yard");
+    ASSERT_EQ(recorder->record(450), 0);  // both are full then
+    beginThree("hall");
 }
 
 TEST_F(RecordStorageTest, KeepsTheOrderOfShortRecordingsOnTwoDisks) {
