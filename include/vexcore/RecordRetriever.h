@@ -47,8 +47,8 @@ public:
     int open(const char* fileName) override;
     /// Whole packets where the buffer has room for one. 0 at the end; -9 (NotReady) while somebody records the camera
     /// and nothing new is there yet. When another program did, that lasts half a minute longer. A server can't tell, so
-    /// that 0 comes there at once. Any other code: something that was recorded here can't be read. The next call goes
-    /// on behind it.
+    /// that 0 comes there at once. Any other code: something that was recorded here can't be read. Of a camera, the
+    /// next call goes on behind it, but for -740 (RecordDirectoriesChanged), when its disk has gone from the list.
     int read(char* buffer, int length) override;
     // read() goes on from the key picture that these find.
 
