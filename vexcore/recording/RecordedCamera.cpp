@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/TimeUnits.h"
+#include "vexcore/IRecordStateListener.h"
 
 namespace vexcore {
 
@@ -15,6 +16,8 @@ int RecordedCamera::measure() {
 }
 
 void RecordedCamera::setConnection(int code) {
+    const std::lock_guard guard(mutex_);
+    if (isClosed_) return;  // maybe it's open anew, and another one speaks for it
     connection_ = code;
     service_.setLost(code != 0);
     notices_.postState(info_, state());
@@ -74,6 +77,8 @@ void RecordedCamera::close() {
     update([this](RecordReasons& reasons) {
         reasons = {};
         isClosed_ = true;
+        service_.setLost(true);  // what it still stores is no news of one that is opened in its place
+        notices_.postState(info_, CameraRecording::NotWanted);
     });
 }
 

@@ -256,7 +256,7 @@ void StoringJob::changeRecording(int next) {
         log_.logResult(0, "stop record succeed");
         if (!hasToldEnd_) postAlarm(RecorderAlarm::RecordingEnded);
         hasToldEnd_ = true;
-        notices_.postState(source(), CameraRecording::NotWanted);
+        tellState(CameraRecording::NotWanted);
     }
     lastLogged_ = Nothing;
     if (next != 0) log_.logResult(0, "startRecord succeed");

@@ -336,7 +336,7 @@ TEST(RecordService, SaysNothingOfWritingWhileTheCameraIsLost) {
     camera.service.reset();
     disks.threads.reset();
     EXPECT_EQ(disks.recorded(camera.source), range(0, 75));
-    EXPECT_THAT(disks.states(), ElementsAre(-2));
+    EXPECT_THAT(disks.states(), testing::IsEmpty());
 
     TestDisks none({});
     none.start();
@@ -346,7 +346,7 @@ TEST(RecordService, SaysNothingOfWritingWhileTheCameraIsLost) {
     another.send(75);
     another.service.reset();
     none.threads.reset();
-    EXPECT_THAT(none.states(), ElementsAre(-2));
+    EXPECT_THAT(none.states(), testing::IsEmpty());
 }
 
 TEST(RecordService, NeverWaitsForADisk) {
@@ -630,4 +630,40 @@ TEST(RecordedCamera, TellsLastThatItIsLost) {
         EXPECT_THAT(disks.states(), ElementsAre(0, -5));
     }
     disks.threads.reset();
+}
+
+/// What it still stores ends later, when somebody may have opened it anew.
+TEST(RecordedCamera, TellsNothingOlderThanThatItCannotBeReached) {
+    /// Does something before it is told that a recording has ended.
+    struct Told : TestDisks {
+        using TestDisks::TestDisks;
+        void postAlarm(const AlarmInfoEx& alarm) override {
+            if (alarm.getMinorType() == RecorderAlarm::RecordingEnded) meanwhile();
+            TestDisks::postAlarm(alarm);
+        }
+        std::function<void()> meanwhile;
+    };
+    for (const bool isOpenAnew : {false, true}) {
+        Told disks({"a"});
+        disks.start();
+        const RecordInfo source = disks.addCamera(1);
+        {
+            RecordedCamera camera(source, disks.directories, *disks.threads, disks, 3 << 20);
+            RecordedCamera next(source, disks.directories, *disks.threads, disks, 3 << 20);
+            disks.meanwhile = [&] { (isOpenAnew ? next : camera).setConnection(-5); };
+            ScheduleRecordPolicy allTheTime;
+            allTheTime.setScheduleRecordOpenState(true);
+            camera.update([&](RecordReasons& reasons) { reasons.setPolicy(allTheTime, {}); });
+            TestPictures pictures(noonOfToday());
+            for (int i = 0; i < 60; ++i) camera.push(pictures.next());
+            disks.awaitState(0);
+            if (isOpenAnew) camera.close();
+            camera.update([](RecordReasons& reasons) { reasons.setPolicy({}, {}); });
+            disks.awaitAlarm(RecorderAlarm::RecordingEnded);
+            disks.threads.reset();
+            EXPECT_EQ(disks.states().back(), -5) << isOpenAnew;
+            (isOpenAnew ? next : camera).close();
+            EXPECT_EQ(disks.states().back(), -2) << isOpenAnew;
+        }
+    }
 }
