@@ -68,6 +68,7 @@ public:
     static void setRecordDirList(const std::vector<RecordDirInfo>& directories);
 
     // Each search that finds nothing gives 0 only where there is nothing, not where a disk is missing or can't be read.
+    // One that finds something gives 0 there, too, and may lack what lies on that disk: lockRecord says so.
 
     /// Adds an item for each camera, without times when nothing fits.
     static int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
@@ -101,7 +102,8 @@ public:
     /// 1: what a backup disk holds stays, is found, and may still come home. Without an end it deletes nothing and
     /// gives false.
     static bool deleteRecord(const RecordInfo& record);
-    /// Deletes all recordings of a device. -739 when those of a camera stay, of which one is in use.
+    /// Deletes all recordings of a device. -739 when those of a camera stay, of which one is in use. The others aren't
+    /// found any more, and their files are emptied within an hour, if somebody records there.
     static int clearDeviceRecord(const std::string& deviceId);
 
 private:
