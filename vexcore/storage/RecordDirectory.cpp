@@ -243,7 +243,7 @@ void RecordDirectory::tellFull(StorageListener& listener, const RecordSource& so
     }
     constexpr int full = RecorderAlarm::DiskFull;
     // One that counts as failed says only that; both alarms would take turns for ever.
-    if (writes_.isSlow() || isHanging() || !isNews(full)) return;
+    if (writes_.isSlow() || !isUsableNow() || !isNews(full)) return;
     const DirectorySettings settings = this->settings();
     listener.onDiskAlarm({full, settings.diskName, "disk", settings.group, settings.attribute});
 }

@@ -658,6 +658,18 @@ TEST_F(RecordRoomTest, IsNotAskedForAloudOnADiskThatIsTooSlow) {
     EXPECT_THAT(alarms.codes(), testing::ElementsAre(RecorderAlarm::DiskFailed));
 }
 
+/// It may have been taken out just when the camera asked.
+TEST_F(RecordRoomTest, IsNotAskedForAloudOnADiskThatHasFailed) {
+    Alarms alarms;
+    settings_.root = disk_->root();
+    const auto directory = make(settings_);
+    const quenor::DiskFault gone(disk_->root(), quenor::DiskFault::Gone);
+    disk_->check();
+    directory->tellFull(alarms, sourceOf(1));
+    directory->turn(&alarms);
+    EXPECT_THAT(alarms.codes(), testing::ElementsAre(RecorderAlarm::DiskFailed));
+}
+
 TEST_F(RecordRoomTest, IsNoLongerMissingOnceTheCameraHasFoundSome) {
     Alarms alarms;
     Frames frames;
