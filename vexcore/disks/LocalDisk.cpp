@@ -205,6 +205,9 @@ bool LocalDisk::clear(const std::string& path, std::int64_t length) {
            file.lock(File::Lock::Exclusive) && judge(file.clear(length), path);
 }
 
-bool LocalDisk::space(quenor::DiskSpace& space) { return judgeReading(quenor::readDiskSpace(root(), space)); }
+/// Without its disk the place has the room of the one around it.
+bool LocalDisk::space(quenor::DiskSpace& space) {
+    return !isBarePlace_ && judgeReading(quenor::readDiskSpace(root(), space));
+}
 
 }  // namespace vexcore

@@ -148,9 +148,12 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     }
     const std::string top = std::filesystem::temp_directory_path(), place = top + "/disk";
     LocalDisk disk(place);
+    quenor::DiskSpace space;
     EXPECT_EQ(disk.check(), Disk::Failed);
+    EXPECT_FALSE(disk.space(space));
     EXPECT_EQ(quenor::runProgram("mount", {place}), 0);
     EXPECT_EQ(disk.check(), Disk::Usable);
+    EXPECT_TRUE(disk.space(space));
     // A disk comes back under another number, or a new one takes its place: first the files of the old one are closed.
     const auto left = disk.open(place + "/file", FileUse::Append);
     EXPECT_EQ(quenor::runProgram("mount", {"-t", "tmpfs", "none", place}), 0);
