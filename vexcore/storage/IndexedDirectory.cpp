@@ -117,9 +117,9 @@ int IndexedDirectory::replace(const OldRecord& record, const RecordRequest& requ
         tookTooMany_ = tookTooMany_ || pool_.excess() > 0;
         const int refusals = disk_->countRefusals();
         result = addFile(request, place);
-        place.roomMade = quenor::Clock::steady();
         // Its room isn't free all the same: somebody else has taken it, or a snapshot of the disk keeps it.
-        if (result != 0 && disk_->countRefusals() != refusals) judgeRoom(place, RoomWatch::Takes::Nothing);
+        if (result != 0 && disk_->countRefusals() != refusals)
+            judgeRoom(quenor::Clock::steady(), RoomWatch::Takes::Nothing);
     }
     removeIfEmpty(record.day);
     return result;

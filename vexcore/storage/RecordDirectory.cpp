@@ -156,8 +156,8 @@ int RecordDirectory::replace(const OldRecord& record, const RecordRequest& reque
     return Result::RecordNoFreeFile;
 }
 
-void RecordDirectory::judgeRoom(const RecordPlace& place, RoomWatch::Takes takes) {
-    if (room_.judge(place.roomMade, takes))
+void RecordDirectory::judgeRoom(std::int64_t roomMade, RoomWatch::Takes takes) {
+    if (room_.judge(roomMade, takes))
         CleanSpaceLog.write(disk_->root(), "the disk is full for other reasons: at most one recording a minute goes");
 }
 

@@ -97,8 +97,8 @@ public:
     bool recycle(const OldRecord& record, const std::string& reason);
     /// Whether recordings that go make room here.
     RoomWatch& room() { return room_; }
-    /// Tells what a file takes.
-    void judgeRoom(const RecordPlace& place, RoomWatch::Takes takes);
+    /// Tells what a file takes for which room was made at that time, as `RoomWatch::judge`.
+    void judgeRoom(std::int64_t roomMade, RoomWatch::Takes takes);
     /// Recycles a recording and makes a file in its room, which nobody else takes in between.
     virtual int replace(const OldRecord& record, const RecordRequest& request, RecordPlace& place);
     /// When the newest recording was made that the disk holds, to the day; 0 for none.

@@ -136,8 +136,8 @@ int RecordStorage::use(const std::function<int()>& write, bool& isRefused) {
     isRefused = result != 0 && directory_->disk().countRefusals() != refusals;
     const bool isFull = result == Result::RecordFileFull;
     const bool hadRoom = isFull || writer_->length() > writer_->place().room / 2;  // others record there, too
-    if (result == 0 || isRefused || isFull)
-        directory_->judgeRoom(writer_->place(), hadRoom ? Takes::All : isRefused ? Takes::Nothing : Takes::Some);
+    const Takes takes = hadRoom ? Takes::All : isRefused ? Takes::Nothing : Takes::Some;
+    if (result == 0 || isRefused || isFull) directory_->judgeRoom(writer_->place().roomMade, takes);
     return result;
 }
 
