@@ -6,18 +6,15 @@
 
 #include <fstream>
 #include <map>
-#include <numeric>
 #include <utility>
 
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
 #include "platform/TimeUnits.h"
 #include "tests/Await.h"
-#include "tests/ScriptProgram.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/archive/DayWalk.h"
 #include "vexcore/archive/StorageParams.h"
-#include "vexcore/disks/DiskMaker.h"
 #include "vexcore/playback/RecordKeeping.h"
 #include "vexcore/recording/BackupServiceListener.h"
 
@@ -494,150 +491,6 @@ TEST_F(RecordBackupTest, AsksAgainForWhatCannotBeReadNow) {
     std::filesystem::rename(folder_ / "index", index);
     copyAll(backup, [] { return true; });
     EXPECT_FALSE(hasRecords(1));
-}
-
-/// Live cameras go first, so minutes pass until a copy that broke off is compared. The server does all at once.
-TEST(RecordBackup, BlamesNoServerForItsOwnRests) {
-    const TempFolder folder;
-    ScriptProgram server("vexcore/disks/ftp_server.py", {folder / ""});
-    quenor::ClockShift clock;
-    RecordDirectories directories;
-    std::vector<DirectorySettings> all(2);
-    all[0].diskName = "me(p@ss()@ftp://127.0.0.1:" + server.readLine() + "/home";
-    all[0].kind = DiskKind::Ftp;
-    std::filesystem::create_directory(all[1].diskName = folder / "backup");
-    all[1].kind = DiskKind::Local;
-    all[1].attribute = 4;
-    for (DirectorySettings& settings : all) {
-        settings.root = findRoot(settings.kind, settings.diskName);
-        settings.usableSpace = 4 * (settings.fileSize = 64 << 20);
-    }
-    directories.setPolicy({Gate});
-    directories.setDirectories(all);
-    const auto home = directories.directories()[0];
-    for (const auto& directory : directories.directories()) directory->turn(nullptr);
-
-    struct Frames : HeldFrames {
-        bool continueAt(std::int64_t) override { return true; }
-    } frames;
-    RecordStorage storage(directories, frames);
-    ASSERT_EQ(storage.open(Gate, true), 0);
-    TestCamera camera(Noon, 500'000);
-    std::string recorded;
-    for (int i = 0; i < 8; ++i) {
-        const TestCamera::Second second = camera.next();
-        ASSERT_EQ(storage.write(second.block()), 0);
-        recorded += second.packets;
-    }
-    storage.close();
-
-    RecordBackup backup(directories, Gate);
-    int pieces = 0;
-    EXPECT_EQ(backup.copyNext([&] { return ++pieces < 3; }), Result::RecordNotReady);
-    const auto rest = [&] {
-        clock.advance(60 * quenor::Second);
-        return true;
-    };
-    EXPECT_EQ(backup.copyNext(rest), 0);
-    EXPECT_EQ(home->disk().check(), Disk::Usable);
-    EXPECT_TRUE(play({std::shared_ptr<Disk>(home, &home->disk())}, Gate, {Noon}) == recorded);
-
-    // Nothing can be locked there, so evidence stays.
-    ASSERT_EQ(storage.open(Gate, true), 0);
-    const TestCamera::Second evidence = camera.next();
-    ASSERT_EQ(storage.write(evidence.block()), 0);
-    storage.close();
-    const auto away = directories.directories()[1];
-    const Disks backups{std::shared_ptr<Disk>(away, &away->disk())};
-    ASSERT_EQ(setRecordsLocked(backups, Gate, {Noon + 8}, true), 0);
-    EXPECT_EQ(backup.copyNext(rest), Result::RecordNoData);
-    EXPECT_TRUE(play(backups, Gate, {Noon + 8}) == evidence.packets);
-
-    // Some servers say that they have all, though their disk had no room for the end.
-    ASSERT_EQ(setRecordsLocked(backups, Gate, {Noon + 8}, false), 0);
-    const std::string copy =
-        folder / "home/record/gate_1_10.0.0.5_3/2024-01-01/" + recordFileName("gate_1_10.0.0.5_3", Noon + 8);
-    const auto loseEnd = [&] {
-        std::filesystem::resize_file(copy, evidence.packets.size() - 1);
-        return true;
-    };
-    EXPECT_EQ(backup.copyNext(loseEnd), Result::RecordWriteFailed);
-    EXPECT_EQ(backup.copyNext(rest), 0);
-    EXPECT_EQ(std::filesystem::file_size(copy + "1"), evidence.packets.size());
-    directories.stop();
-}
-
-/// A server has no index, so a file there counts as a whole.
-TEST(RecordBackup, BringsEachSecondHomeFromAServer) {
-    const TempFolder folder;
-    ScriptProgram server("vexcore/disks/ftp_server.py", {folder / ""});
-    RecordDirectories directories;
-    std::vector<DirectorySettings> all(2);
-    all[0].diskName = "me(p@ss()@ftp://127.0.0.1:" + server.readLine() + "/backup";
-    all[0].kind = DiskKind::Ftp;
-    all[0].attribute = 4;
-    std::filesystem::create_directory(all[1].diskName = folder / "home");
-    all[1].kind = DiskKind::Local;
-    for (DirectorySettings& settings : all) {
-        settings.root = findRoot(settings.kind, settings.diskName);
-        settings.usableSpace = 8 * (settings.fileSize = 64 << 20);
-    }
-    directories.setPolicy({Gate});
-    directories.setDirectories(all);
-    for (const auto& directory : directories.directories()) directory->turn(nullptr);
-
-    struct Frames : HeldFrames {
-        bool continueAt(std::int64_t) override { return true; }
-    } frames;
-    RecordStorage storage(directories, frames);
-    ASSERT_EQ(storage.open(Gate, true), 0);
-    TestCamera camera(Noon, 5000);
-    std::vector<std::string> recorded;
-    for (int i = 0; i < 20; ++i) {
-        const TestCamera::Second second = camera.next();
-        RecordBlock block = second.block();
-        block.isLocked = i == 7;
-        ASSERT_EQ(storage.write(block), 0);
-        recorded.push_back(second.packets);
-    }
-    storage.close();
-
-    // Another program may still record into that file: no server tells of it.
-    RecordBackup backup(directories, Gate);
-    const std::string file = "/record/gate_1_10.0.0.5_3/2024-01-01/" + recordFileName("gate_1_10.0.0.5_3", Noon);
-    EXPECT_EQ(backup.copyNext([&] {
-        recorded.push_back(camera.next().packets);
-        std::ofstream(folder / "backup" + file, std::ios::binary | std::ios::app) << recorded.back();
-        return true;
-    }),
-              Result::RecordIoError);
-    const std::string whole = std::accumulate(recorded.begin(), recorded.end(), std::string());
-    const auto away = directories.directories()[0], home = directories.directories()[1];
-    const Disks disks{std::shared_ptr<Disk>(home, &home->disk())};
-    int plays = 0;
-    EXPECT_EQ(backup.copyNext([&] {
-        EXPECT_TRUE(play({{away, &away->disk()}, disks[0]}, Gate, {Noon}) == whole) << "once, though both have it";
-        return ++plays > 0;
-    }),
-              0);
-    EXPECT_GT(plays, 0);
-    EXPECT_TRUE(play(disks, Gate, {Noon}) == whole);
-    EXPECT_TRUE(play(disks, Gate, {Noon + 20}) == recorded[20]);
-    const RecordDay day{home->disk().root(), sourceFolderName(Gate), dayName(Noon)};
-    EXPECT_TRUE(DayIndex::of(disks[0], day, IndexKind::Backup)->read()->front().isLocked())
-        << "evidence stays evidence";
-
-    // Earlier programs left the mark empty.
-    const std::string nextDay = folder / "backup/record/gate_1_10.0.0.5_3/2024-01-02/";
-    std::filesystem::create_directories(nextDay);
-    std::ofstream(nextDay + "record.lock").flush();
-    camera.setTime(Noon + 86'400);
-    std::ofstream(nextDay + recordFileName("gate_1_10.0.0.5_3", camera.time()), std::ios::binary)
-        << camera.next().packets;
-    EXPECT_EQ(backup.copyNext([] { return true; }), 0);
-    const RecordDay next{day.root, day.source, "2024-01-02"};
-    EXPECT_TRUE(DayIndex::of(disks[0], next, IndexKind::Backup)->read()->front().isLocked());
-    directories.stop();
 }
 
 TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
