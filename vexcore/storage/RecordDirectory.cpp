@@ -23,15 +23,6 @@ constexpr int AlmostFull = 20;                 // when one of so many parts is l
 constexpr std::size_t FilesPerCamera = 3;      // to look for at once, as cameras wait for it after a start
 constexpr std::int64_t BetweenLooks = Second;  // at what somebody has unlocked
 
-/// Cameras whose clocks are hours ahead: what others record from now on comes before that, and would be passed over.
-void leaveOutAhead(std::vector<OldRecord>& found) {
-    const std::int64_t now = quenor::Clock::localWall() / Second;
-    const auto isAhead = [now](const OldRecord& record) {
-        return record.beginTime > now && record.beginTime <= now + quenor::SecondsPerDay;
-    };
-    if (!std::all_of(found.begin(), found.end(), isAhead)) std::erase_if(found, isAhead);
-}
-
 }  // namespace
 
 void RecordDirectory::turn(StorageListener* listener) {
@@ -112,7 +103,6 @@ std::vector<OldRecord> RecordDirectory::findEarliest() {
         const std::lock_guard guard(lockedMutex_);
         locked_ = std::move(locked);
     }
-    leaveOutAhead(found);
     return found;
 }
 
