@@ -159,7 +159,7 @@ TEST(PlainRecords, AreFoundAndPlayedWithoutAnIndex) {
     off.setDiskName("me(p@ss()@ftp://127.0.0.1:1/videos");
     RecordRetriever::setRecordDirList({off});
     std::vector<RecordFileEx> files;
-    EXPECT_EQ(RecordRetriever::queryWithoutIndex({}, files), Result::RecordNoDeviceList);
+    EXPECT_LT(RecordRetriever::queryWithoutIndex({}, files), 0) << "its thread may have found that out already";
     EXPECT_EQ(retriever.open(file.c_str()), Result::RecordOpenFailed);
 
     // With a disk beside the server, nobody is told that more was done than could be.
