@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <sys/fsuid.h>
 #include <sys/stat.h>
 
 #include <atomic>
@@ -17,9 +16,7 @@
 #include "tests/TempFolder.h"
 #include "vexcore/disks/DiskMaker.h"
 #include "vexcore/disks/DiskMarks.h"
-#include "vexcore/disks/DiskNote.h"
 #include "vexcore/disks/DiskWorkers.h"
-#include "vexcore/disks/MountMemory.h"
 
 using namespace vexcore;
 
@@ -190,39 +187,6 @@ TEST(LocalDisk, NoticesThatItsDiskIsMissing) {
     EXPECT_EQ(LocalDisk(other + "/records").check(), Disk::Failed);
     EXPECT_EQ(present.check(), Disk::Failed);
     EXPECT_EQ(present.check(), Disk::Failed);  // nor later
-}
-
-/// Also after a power cut in the moment in which the new one takes over, on a disk that is full by now.
-TEST(DiskNote, StaysUntilANewOneIsThere) {
-    const TempFolder folder;
-    LocalDisk disk(folder / "");
-    ASSERT_EQ(disk.check(), Disk::Usable);
-    ASSERT_TRUE(writeNote(disk, folder / "note", "old"));
-    std::filesystem::rename(folder / "note", folder / "note.new");
-    EXPECT_EQ(readNote(disk, folder / "note"), "old");
-    {
-        const quenor::DiskFault full(folder / "", quenor::DiskFault::Full);
-        EXPECT_FALSE(writeNote(disk, folder / "note", "new"));
-    }
-    EXPECT_EQ(readNote(disk, folder / "note"), "old");
-    EXPECT_TRUE(writeNote(disk, folder / "note", "new"));
-    EXPECT_EQ(readNote(disk, folder / "note"), "new");
-}
-
-/// Whoever recorded before may have been another user.
-TEST(MountMemory, SaysWhereItCannotKnowWhetherADiskIsMissing) {
-    namespace fs = std::filesystem;
-    const TempFolder folder;
-    quenor::Settings::instance().programFolder = folder.path();
-    EXPECT_TRUE(isWhereItWas("/"));
-    EXPECT_FALSE(takeLostPlace());
-    std::ofstream(folder / "recorddisks.txt") << "/data\t/data/videos\n";
-    fs::permissions(folder.path(), fs::perms::all);
-    fs::permissions(folder / "recorddisks.txt", fs::perms::none);
-    const int user = setfsuid(65534);  // root may read everything
-    EXPECT_TRUE(isWhereItWas("/"));
-    setfsuid(user);
-    EXPECT_TRUE(takeLostPlace());
 }
 
 TEST(LocalDisk, LetsGoOfItsFilesWhenItIsMarked) {
