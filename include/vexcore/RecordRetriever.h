@@ -88,15 +88,17 @@ public:
     static int getHistoryDeviceList(std::vector<RecordInfo>& devices);
     static void getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>& spaces);
 
-    /// What is locked is never deleted to make room. Of a time that isn't over yet, only what is there by now is
-    /// locked: lock again some four seconds after its end. -728 (RecordNoData) when nothing was recorded then.
+    // All four wait up to 5 seconds for a recording that this program has just ended. What lies on an FTP server can be
+    // neither locked nor deleted, and what lies on a disk that is missing can't either: they do the rest, and then say
+    // so, also where a server doesn't answer and nobody knows.
+
+    /// What is locked is never deleted to make room; `query` tells it. Of a time that isn't over yet, only what is
+    /// there by now is locked: lock again some four seconds after its end. -728 (RecordNoData) when nothing was
+    /// recorded then.
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
-    // All four wait up to 5 seconds for a recording that this program has just ended. What is still recorded or played,
-    // by any program, stays, and the two that delete say so; locked recordings go. Nothing brings back what went: the
-    // files in a disk's "recycleBin" are empty. What lies on an FTP server can be neither locked nor deleted, and what
-    // lies on a disk that is missing can't either: they do the rest, and then say so, also where a server doesn't
-    // answer and nobody knows. What is locked, `query` tells.
+    // What is still recorded or played, by any program, stays, and both say so; locked recordings go. Nothing brings
+    // back what went: the files in a disk's "recycleBin" are empty.
 
     /// Deletes the files that lie between the two times. False when one of them stays. Only on disks with the attribute
     /// 1: what a backup disk holds stays, is found, and may still come home. Without an end it deletes nothing and
