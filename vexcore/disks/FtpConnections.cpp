@@ -133,13 +133,15 @@ FtpConnections::Connection FtpConnections::open(std::string& reason) {
         if (isFull(count_ + opening_)) return nullptr;
         ++opening_;
     }
-    Connection connection = connect(reason);
-    {
-        const std::lock_guard guard(mutex_);
-        --opening_;
-    }
-    changed_.notify_all();
-    return connection;
+    struct End {  // also when memory runs out
+        ~End() {
+            const std::lock_guard guard(all.mutex_);
+            --all.opening_;
+            all.changed_.notify_all();
+        }
+        FtpConnections& all;
+    } const end{*this};
+    return connect(reason);
 }
 
 FtpConnections::Connection FtpConnections::connect(std::string& reason) {
