@@ -23,6 +23,21 @@ constexpr std::int64_t BusySpeed = 100 << 20;  // bytes a second that are enough
 constexpr std::int64_t Grace = 60 * Second;    // an application that changes policies may not be done yet
 constexpr std::int64_t BetweenSpaceChecks = 120 * Second;
 
+/// First on disks that hold nobody up. Where all are full, whoever looks for the earliest recording would wait for the
+/// slow ones, too.
+int findRoomSoon(RecordDirectories::Directories& candidates, const RecordRequest& request, bool isCycle,
+                 RecordPlace& place, std::shared_ptr<RecordDirectory>& directory) {
+    const auto slow = std::stable_partition(candidates.begin(), candidates.end(),
+                                            [](const auto& candidate) { return !candidate->holdsSomebodyUp(); });
+    if (slow != candidates.begin() && slow != candidates.end()) {
+        RecordRequest quick = request;
+        if (std::find(candidates.begin(), slow, request.endedIn) == slow) quick.ended = std::nullopt;
+        const int result = findRoom({candidates.begin(), slow}, quick, isCycle, place, directory);
+        if (result == 0 || result == Result::RecordFrameDropped) return result;
+    }
+    return findRoom(candidates, request, isCycle, place, directory);
+}
+
 }  // namespace
 
 std::shared_ptr<RecordDirectory> makeRecordDirectory(const DirectorySettings& settings) {
@@ -191,33 +206,38 @@ std::optional<int> RecordDirectories::groupOf(const RecordSource& source) const 
     return std::nullopt;
 }
 
+/// The disks for a camera's next file, in the order in which they take turns. 0 or a record code.
+int RecordDirectories::findCandidates(const RecordSource& source, bool isBackup, SourcePolicy& policy,
+                                      Directories& candidates) {
+    const std::lock_guard guard(mutex_);
+    const auto found = std::find_if(policies_.begin(), policies_.end(),
+                                    [&](const SourcePolicy& p) { return p.source.isSameCamera(source); });
+    if (found == policies_.end()) return Result::RecordNoPolicy;
+    policy = *found;
+    startWorkers();
+    bool hasGroup = false;
+    const std::size_t count = places_.size();
+    std::size_t first = lastUsed_;
+    for (std::size_t i = 1; i <= count; ++i) {
+        const auto& next = places_[(lastUsed_ + i) % count].directory;
+        const DirectorySettings settings = next->settings();
+        if (settings.group != policy.group) continue;
+        hasGroup = true;
+        if (settings.isForBackups() != isBackup) continue;
+        // Cameras that begin at the same moment take turns, too.
+        if (candidates.empty()) first = (lastUsed_ + i) % count;
+        candidates.push_back(next);
+    }
+    lastUsed_ = first;
+    return hasGroup ? 0 : Result::RecordNoGroup;
+}
+
 int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, RecordPlace& place,
                                   std::shared_ptr<RecordDirectory>& directory) {
     SourcePolicy policy;
     Directories candidates;
-    bool hasGroup = false;
-    {
-        const std::lock_guard guard(mutex_);
-        const auto found = std::find_if(policies_.begin(), policies_.end(),
-                                        [&](const SourcePolicy& p) { return p.source.isSameCamera(request.source); });
-        if (found == policies_.end()) return Result::RecordNoPolicy;
-        policy = *found;
-        startWorkers();
-        const std::size_t count = places_.size();
-        std::size_t first = lastUsed_;
-        for (std::size_t i = 1; i <= count; ++i) {
-            const auto& next = places_[(lastUsed_ + i) % count].directory;
-            const DirectorySettings settings = next->settings();
-            if (settings.group != policy.group) continue;
-            hasGroup = true;
-            if (settings.isForBackups() != isBackup) continue;
-            // Cameras that begin at the same moment take turns, too.
-            if (candidates.empty()) first = (lastUsed_ + i) % count;
-            candidates.push_back(next);
-        }
-        lastUsed_ = first;
-    }
-    if (!hasGroup) return Result::RecordNoGroup;
+    int result = findCandidates(request.source, isBackup, policy, candidates);
+    if (result != 0) return result;
     std::stable_partition(candidates.begin(), candidates.end(),
                           [](const auto& candidate) { return candidate->writeSpeed() < BusySpeed; });
     std::erase_if(candidates, [](const auto& candidate) { return !candidate->isUsable(); });
@@ -226,19 +246,9 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     if (!std::all_of(candidates.begin(), candidates.end(), isHanging)) std::erase_if(candidates, isHanging);
     std::stable_partition(candidates.begin(), candidates.end(),
                           [&](const auto& candidate) { return candidate == request.last; });
-    const auto slow = std::stable_partition(candidates.begin(), candidates.end(),
-                                            [](const auto& candidate) { return !candidate->holdsSomebodyUp(); });
 
     for (const auto& candidate : candidates) candidate->add(policy);
-    int result = Result::RecordNoRoom;
-    // Where all are full, whoever looks for the earliest recording would wait for the slow ones, too.
-    if (slow != candidates.begin() && slow != candidates.end()) {
-        RecordRequest quick = request;
-        if (std::find(candidates.begin(), slow, request.endedIn) == slow) quick.ended = std::nullopt;
-        result = findRoom({candidates.begin(), slow}, quick, policy.isCycle, place, directory);
-    }
-    if (result != 0 && result != Result::RecordFrameDropped)
-        result = findRoom(candidates, request, policy.isCycle, place, directory);
+    result = findRoomSoon(candidates, request, policy.isCycle, place, directory);
     if (result == Result::RecordNoRoom) {
         tellFull(candidates, request.source);
         // What comes home from a backup disk may wait there.

@@ -75,6 +75,7 @@ private:
         std::shared_ptr<DiskWorkers::Worker> worker;  // null until there is memory for it
     };
     std::optional<int> groupOf(const RecordSource& source) const;
+    int findCandidates(const RecordSource& source, bool isBackup, SourcePolicy& policy, Directories& candidates);
     void tellFull(const Directories& full, const RecordSource& source);
     int cameraCount() const;
     std::vector<SourcePolicy> openPolicies(int group) const;
