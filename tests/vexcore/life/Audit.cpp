@@ -155,9 +155,11 @@ std::vector<Played> auditAll(Camera& camera) {
         const bool mayRepeat = wentBack || mayBeDoubled(picture) ||
                                (ftpServer->drive != nullptr && last - all[i].number < camera.keyInterval);
         if (!numbers.insert(all[i].number).second && !mayRepeat) fail(what + " is played twice");
-        // It was lost on its way, or lay in the file before, which may have gone.
+        // It was lost on its way, or lay in the file before. That may have gone, or what was recorded when the clock
+        // had gone back comes in between.
         const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull ||
-                                (all[i].number > 0 && !camera.pictures[all[i].number - 1].isDue);
+                                (all[i].number > 0 && !camera.pictures[all[i].number - 1].isDue) ||
+                                numbers.contains(all[i].number - 1);
         if (all[i].number != last + 1 && !picture.isKey && !mayLackKey)
             fail(what + " is played without its key picture");
     }
