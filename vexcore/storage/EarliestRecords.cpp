@@ -12,21 +12,15 @@ constexpr std::int64_t LeastPause = 60 * quenor::Second;
 constexpr std::int64_t LeastWithoutAny = 3 * quenor::Second;  // pictures can wait so long for room
 constexpr int PauseForSearch = 20;                            // times as long as it took
 
-/// Cameras whose clocks are hours ahead: what others record from now on comes before that, and would be passed over.
-void leaveOutAhead(std::vector<OldRecord>& found) {
-    const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
-    const auto isAhead = [now](const OldRecord& record) {
-        return record.beginTime > now && record.beginTime <= now + quenor::SecondsPerDay;
-    };
-    if (!std::all_of(found.begin(), found.end(), isAhead)) std::erase_if(found, isAhead);
-}
-
 }  // namespace
 
 std::optional<OldRecord> EarliestRecords::known() const {
     const std::lock_guard guard(mutex_);
     if (found_.empty()) return std::nullopt;
-    return *found_.begin();
+    OldRecord record = *found_.begin();
+    const bool isAhead = record.beginTime > searchedAt_ && record.beginTime <= searchedAt_ + quenor::SecondsPerDay;
+    record.latestBegin = isAhead ? searchedAt_ : record.beginTime;
+    return record;
 }
 
 std::optional<OldRecord> EarliestRecords::first() {
@@ -69,7 +63,7 @@ void EarliestRecords::search() {
     foundNone_ = found.empty();
     if (foundNone_) passedOver_.clear();  // next time they are all that there may be
     quietUntil_ = end + std::max(foundNone_ ? LeastWithoutAny : LeastPause, PauseForSearch * (end - begin));
-    leaveOutAhead(found);
+    searchedAt_ = quenor::Clock::localWall() / quenor::Second;
     found_ = {found.begin(), found.end()};
 }
 

@@ -51,6 +51,7 @@ private:
 
     mutable std::mutex mutex_;                      // for moments
     std::set<OldRecord, ByTime> found_;             // tens of thousands, where files are small
+    std::int64_t searchedAt_ = 0;                   // by the clock on the wall, in seconds
     std::map<OldRecord, std::int64_t> passedOver_;  // since when
 };
 

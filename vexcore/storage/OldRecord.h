@@ -14,6 +14,9 @@ struct OldRecord {
     IndexKind kind = IndexKind::Main;
     std::string name;
     std::int64_t beginTime = 0, endTime = 0;
+    /// Of one that EarliestRecords tells, for who compares disks: a camera whose clock is hours ahead had recorded it
+    /// when it was found, and what others have recorded since isn't older.
+    std::int64_t latestBegin = 0;
 
     /// Whether it is the same file, which may have grown.
     bool operator==(const OldRecord& other) const { return key() == other.key(); }

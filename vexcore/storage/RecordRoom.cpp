@@ -48,7 +48,7 @@ Candidate earliestOf(const Directories& directories) {
     for (const auto& directory : directories) {
         const Waiting waiting(*directory);
         auto record = directory->isUsable() && directory->room().isOpen() ? directory->earliest() : std::nullopt;
-        if (!record || (earliest.record && earliest.record->beginTime <= record->beginTime)) continue;
+        if (!record || (earliest.record && earliest.record->latestBegin <= record->latestBegin)) continue;
         earliest = {directory, std::move(record)};
     }
     return earliest;

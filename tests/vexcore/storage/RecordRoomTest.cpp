@@ -116,7 +116,9 @@ protected:
     }
 
     std::shared_ptr<RecordDirectory> make(const DirectorySettings& settings) {
-        const auto directory = std::make_shared<IndexedDirectory>(settings, disk_);
+        const bool isOther = settings.root != disk_->root();
+        const auto disk = isOther ? std::make_shared<LocalDisk>(settings.root) : std::shared_ptr<Disk>(disk_);
+        const auto directory = std::make_shared<IndexedDirectory>(settings, disk);
         directory->turn(nullptr);  // its own thread would do so a moment later
         return directory;
     }
@@ -932,13 +934,28 @@ TEST_F(RecordRoomTest, IsKnownToAllWhoAskAtOnceByOneLookAtWhatIsLocked) {
 }
 
 /// What it recorded before the others is filed as if it were younger.
-TEST_F(RecordRoomTest, ComesFromWhatWasJustRecordedBeforeACameraThatIsAhead) {
+TEST_F(RecordRoomTest, ComesFromACameraThatIsAheadBeforeAnotherDisksNewest) {
     const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
-    start(4, 2);
-    ASSERT_EQ(record(2, 2, now + 3600), 0);
-    ASSERT_EQ(record(1, 2, now - 100), 0);
-    ASSERT_EQ(record(1, 4, now - 50, 1000), 0);
-    EXPECT_EQ(count(2), 2);
+    start(2, 2);
+    DirectorySettings other = settings_;
+    other.root = other.diskName = folder_ / "other/";
+    std::filesystem::create_directory(other.root);
+    directories_.setDirectories({settings_, other});
+    for (int i = 0; i < 2; ++i) {  // each camera stays on its disk
+        ASSERT_EQ(record(2, 1, now + 3600 + i, 640 + i), 0);
+        ASSERT_EQ(record(1, 1, now - 100 + i, 640 + i), 0);
+    }
+    for (const auto& directory : directories_.directories()) ASSERT_TRUE(directory->earliest());
+    clock_.advance(600 * quenor::Second);
+    ASSERT_EQ(record(1, 4, now + 500, 1000), 0);
+    int kept = 0;
+    for (const auto& disk : {disk_->root(), other.root}) {
+        const RecordDay day{disk, sourceFolderName(sourceOf(1)), dayName(now + 500)};
+        std::error_code error;  // where nothing is left
+        for (const auto& file : std::filesystem::directory_iterator(day.folder(), error))
+            kept += isRecordFile(file.path().filename()) ? 1 : 0;
+    }
+    EXPECT_EQ(kept, 4);
 }
 
 /// A server may refuse a list for a moment, and many newer recordings would go first.
