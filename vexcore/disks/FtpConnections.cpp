@@ -19,7 +19,9 @@ constexpr std::int64_t LongestIdle = 30 * Second, SurelyAlive = 2 * Second;
 constexpr std::int64_t LongestKept = 240 * Second;  // many servers end what says nothing for 300
 constexpr std::chrono::seconds SlowGreeting(1);
 constexpr int MostAhead = 64;
-constexpr std::int64_t LimitHolds = 300 * Second;  // another program may have had some of them
+// Another program may have had some of them, or a server that hung still counted those that were long gone. To ask
+// again costs nothing, unless a refused login counts as a wrong password there or a greeting takes seconds.
+constexpr std::int64_t LimitHolds = 300 * Second, LimitHoldsAtLeast = 30 * Second;
 constexpr std::chrono::seconds Patience(5);
 
 constexpr char Refused[] = "the server refuses the login";
@@ -173,7 +175,7 @@ FtpConnections::Connection FtpConnections::connect(std::string& reason) {
         reason = "the server doesn't answer";
     } else if (others > 0) {  // it takes some, so this is one too many
         most_ = others;
-        mostHoldsUntil_ = quenor::Clock::steady() + LimitHolds;
+        mostHoldsUntil_ = quenor::Clock::steady() + (isWelcome || isSlow_ ? LimitHolds : LimitHoldsAtLeast);
     } else if (!isWelcome || answer == FtpConnection::Goodbye) {
         reason = "the server takes nobody now";
         most_ = 0;  // those who came at the same moment have been refused, too

@@ -182,6 +182,22 @@ TEST_F(FtpDiskTest, WaitsWhereAServerRefusesOneBeforeItGreetsTheOthers) {
     EXPECT_NE(disk_->state(), Disk::Failed);
 }
 
+TEST_F(FtpDiskTest, SoonHasTheConnectionsThatAnotherProgramHad) {
+    disk_.reset();
+    start("--most=2");
+    ASSERT_TRUE(disk_->makeFolder(Root));
+    const auto first = disk_->open(Root + "/a", FileUse::Append);
+    ASSERT_TRUE(first != nullptr && first->write("picture", 7, 0));
+    FtpConnection other;
+    ASSERT_TRUE(other.connect({"127.0.0.1:" + port_, "me", "p@ss("}));
+    disk_->check();  // which is refused another one
+    ASSERT_TRUE(other.command("QUIT") == 221 && other.command("NOOP") == 0);
+    quenor::ClockShift clock;
+    clock.advance(31'000'000);
+    const auto second = disk_->open(Root + "/b", FileUse::Append);
+    EXPECT_TRUE(second != nullptr && second->write("picture", 7, 0));
+}
+
 TEST_F(FtpDiskTest, ComesWithAllAtOnceWhereAServerIsSlowToGreet) {
     disk_.reset();
     start("--together=4");
