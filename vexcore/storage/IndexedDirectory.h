@@ -63,6 +63,7 @@ private:
     int mostFiles_ = 0;                         // that were planned for it
     std::atomic<bool> tookTooMany_{false};  // a recording has made room while there were too many files: these go now
     bool mayTakeRecordings_ = false;        // to give room back
+    bool hasLess_ = false;                  // since the files were counted last
     int failures_ = 0;                      // of the disk, when it was looked at last
     std::atomic<std::int64_t> newestDay_{0};
 

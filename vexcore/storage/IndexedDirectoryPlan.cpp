@@ -124,7 +124,9 @@ void IndexedDirectory::keepToPlan() {
     if (plannedSpace_ != settings().usableSpace) planFiles();
     if (mayHaveMore()) planFiles(mostWanted());
     pool_.fill(FilesPerTurn);
-    if (pool_.excess() > 0 && pool_.load()) pool_.shrink(std::min(pool_.excess(), FilesPerTurn));
+    if (pool_.excess() > 0 && pool_.load()) hasLess_ |= pool_.shrink(std::min(pool_.excess(), FilesPerTurn)) > 0;
+    // Another program may have given as many back at the same moment, and both believe that only their own are gone.
+    if (hasLess_ && pool_.excess() == 0 && countFiles(BetweenCounts)) hasLess_ = false;
     const auto holdTooMany = [&] {
         return pool_.excess() > 0 && pool_.freeCount() == 0 && tookTooMany_ && mayTakeRecordings_;
     };

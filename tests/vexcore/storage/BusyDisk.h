@@ -27,6 +27,9 @@ public:
     void onMoving(const std::string& ending, std::function<void()> action) {
         expect(Moving, ending, std::move(action));
     }
+    void onRemoving(const std::string& ending, std::function<void()> action) {
+        expect(Removing, ending, std::move(action));
+    }
     /// Until what happened is over. False when it hasn't begun.
     bool awaitOther() {
         if (!other_.valid()) return false;
@@ -47,9 +50,13 @@ public:
         meet(Moving, from);
         return LocalDisk::move(from, to);
     }
+    bool remove(const std::string& path) override {
+        meet(Removing, path);
+        return LocalDisk::remove(path);
+    }
 
 private:
-    enum Moment { Never, Opening, Looking, Moving };
+    enum Moment { Never, Opening, Looking, Moving, Removing };
     void expect(Moment moment, const std::string& ending, std::function<void()> action) {
         ending_ = ending;
         action_ = std::move(action);

@@ -493,6 +493,25 @@ TEST_F(RecordRoomTest, IsGivenBackByEmptyFilesFirst) {
     EXPECT_EQ(directory()->fileCounts().all, 21);
 }
 
+TEST_F(RecordRoomTest, IsGivenBackOnceByTwoProgramsAtATime) {
+    start(40, 1);
+    ASSERT_EQ(record(1, 8), 0);
+    const auto busy = std::make_shared<BusyDisk>(disk_->root());
+    IndexedDirectory other(settings_, busy);
+    other.turn(nullptr);
+    settings_.usableSpace = spaceFor(30);
+    other.change(settings_);
+    busy->onRemoving("_00014", [&] {
+        directories_.setDirectories({settings_});
+        directory()->turn(nullptr);
+    });
+    other.turn(nullptr);
+    ASSERT_TRUE(busy->awaitOther());
+    for (int i = 0; i < 2; ++i) other.turn(nullptr);
+    ASSERT_EQ(record(1, 22, Noon + 100), 0);
+    EXPECT_EQ(count(), 30);
+}
+
 TEST_F(RecordRoomTest, IsNotTakenFromAProgramThatWantsMore) {
     start(10, 1);
     ASSERT_EQ(record(1, 8), 0);
