@@ -215,7 +215,11 @@ bool RecordPlayback::enterNext() {
         for (std::size_t i = first; i < files_.size();) {
             if (enterBehind(present, i)) return true;
             const TimelineFile failed = files_[i++];
-            if (++looks <= MostLooks && hasMoved(failed, present)) i = day_ == present.day.day ? current_ + 1 : 0;
+            if (++looks > MostLooks || !hasMoved(failed, present)) continue;
+            i = day_ == present.day.day ? current_ + 1 : 0;
+            // What is played may be the copy, of which only a part had arrived.
+            const std::int64_t known = present.entry->dataSize();
+            if (i != 0 && entry().dataSize() > known && enter(current_, known)) return true;
         }
         return false;
     };

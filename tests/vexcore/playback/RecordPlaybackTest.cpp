@@ -4,6 +4,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <fstream>
+
 #include "base/Settings.h"
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
@@ -315,6 +317,30 @@ TEST(RecordPlayback, TellsOfAFileThatItCannotOpenAndGoesOn) {
         EXPECT_EQ(playToEnd(playback), Result::RecordOpenFailed) << closed;
         EXPECT_EQ(playToEnd(playback), 0) << closed;
     }
+}
+
+/// The original goes while somebody plays what of it has come to a server so far.
+TEST(RecordPlayback, GoesOnInACopyThatHasArrivedMeanwhile) {
+    const TempFolder folder;
+    std::filesystem::create_directories(folder / "backup");
+    const auto backup = std::make_shared<BusyDisk>(folder / "backup/");
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (int i = 0; i < 12; ++i) seconds.push_back(camera.next());
+    recordFile(backup, 0, seconds);
+    const std::string source = sourceFolderName(Gate), name = recordFileName(source, Noon);
+    const std::string day = folder / "home/record/" + source + "/2024-01-01";
+    std::filesystem::create_directories(day);
+    std::ofstream(day + "/" + name, std::ios::binary) << packetsOf({seconds.begin(), seconds.begin() + 2});
+    backup->onOpening(".ts", FileUse::Read, [&] {
+        std::ofstream(day + "/" + name, std::ios::binary) << packetsOf(seconds);
+        std::filesystem::remove_all(folder / "backup/record/" + source);
+    });
+    RecordPlayback playback;
+    std::string played;
+    ASSERT_EQ(playback.open({std::make_shared<PlainDisk>(folder / "home/"), backup}, Gate, {Noon}), 0);
+    EXPECT_EQ(playToEnd(playback, &played), 0);
+    EXPECT_TRUE(played == packetsOf(seconds)) << played.size() << " of " << packetsOf(seconds).size();
 }
 
 /// A share lists a folder as it was up to a minute ago.
