@@ -274,46 +274,49 @@ TEST(RecordPlayback, FollowsTheRecordingWhenItsDiskIsPulledOut) {
     EXPECT_EQ(playToEnd(playback), 0);
 }
 
-TEST(RecordPlayback, FindsNoFileAgainThatIsGone) {
+/// What a camera sent from noon on, in five files.
+struct FiveFiles {
+    FiveFiles() {
+        recorder.camera.setTime(Noon);
+        EXPECT_EQ(recorder.record(50), 0);
+        recorder.storage.close();
+        entries = readIndex();
+        EXPECT_EQ(entries->size(), 5);
+    }
+    std::shared_ptr<const DayIndex::Entries> readIndex() const { return DayIndex::of(recorder.disks[0], day)->read(); }
+    std::string path(int number) const { return day.file(entries->at(number).head.fileName); }
+
     const TempFolder folder;
-    TestRecorder recorder({folder / ""}, 20, {Gate});
-    recorder.camera.setTime(Noon);
-    ASSERT_EQ(recorder.record(50), 0);
-    recorder.storage.close();
+    TestRecorder recorder{{folder / ""}, 20, {Gate}};
+    const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
+    std::shared_ptr<const DayIndex::Entries> entries;
+};
+
+TEST(RecordPlayback, FindsNoFileAgainThatIsGone) {
+    const FiveFiles files;
     const auto segments = [&] {
         std::vector<RecordFindings> found;
-        EXPECT_EQ(searchRecords(recorder.disks, {}, found), 0);
+        EXPECT_EQ(searchRecords(files.recorder.disks, {}, found), 0);
         return found.at(0).segments;
     };
     ASSERT_EQ(segments().size(), 1);
-    const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
-    const auto entries = DayIndex::of(recorder.disks[0], day)->read();
-    ASSERT_GE(entries->size(), 3);
-    std::filesystem::remove(day.file(entries->at(1).head.fileName));
+    std::filesystem::remove(files.path(1));
     RecordPlayback playback;
-    ASSERT_EQ(playback.open(recorder.disks, Gate, {Noon}), 0);
+    ASSERT_EQ(playback.open(files.recorder.disks, Gate, {Noon}), 0);
     EXPECT_EQ(playToEnd(playback), 0);
     ASSERT_EQ(segments().size(), 2);
-    EXPECT_EQ(segments()[0].end, entries->at(1).head.beginTime);
-    EXPECT_EQ(segments()[1].begin, entries->at(2).head.beginTime);
+    EXPECT_EQ(segments()[0].end, files.entries->at(1).head.beginTime);
+    EXPECT_EQ(segments()[1].begin, files.entries->at(2).head.beginTime);
 }
 
 /// Whoever saves evidence has to know, once. A pipe stands for a file that may not be read.
 TEST(RecordPlayback, TellsOfAFileThatItCannotOpenAndGoesOn) {
     for (const int closed : {0, 1, 4}) {
-        const TempFolder folder;
-        TestRecorder recorder({folder / ""}, 20, {Gate});
-        recorder.camera.setTime(Noon);
-        ASSERT_EQ(recorder.record(50), 0);
-        recorder.storage.close();
-        const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
-        const auto entries = DayIndex::of(recorder.disks[0], day)->read();
-        ASSERT_EQ(entries->size(), 5);
-        const std::string path = day.file(entries->at(closed).head.fileName);
-        std::filesystem::remove(path);
-        ASSERT_EQ(mkfifo(path.c_str(), 0644), 0);
+        const FiveFiles files;
+        std::filesystem::remove(files.path(closed));
+        ASSERT_EQ(mkfifo(files.path(closed).c_str(), 0644), 0);
         RecordPlayback playback;
-        ASSERT_EQ(playback.open(recorder.disks, Gate, {Noon}), 0);
+        ASSERT_EQ(playback.open(files.recorder.disks, Gate, {Noon}), 0);
         EXPECT_EQ(playToEnd(playback), Result::RecordOpenFailed) << closed;
         EXPECT_EQ(playToEnd(playback), 0) << closed;
     }
@@ -354,21 +357,15 @@ TEST(RecordPlayback, ForgetsNoFileThatAListDoesNotHaveYet) {
         }
         std::string newest;
     };
-    const TempFolder folder;
-    TestRecorder recorder({folder / ""}, 20, {Gate});
-    recorder.camera.setTime(Noon);
-    ASSERT_EQ(recorder.record(50), 0);
-    recorder.storage.close();
-    const RecordDay day{folder / "", sourceFolderName(Gate), "2024-01-01"};
-    const auto entries = DayIndex::of(recorder.disks[0], day)->read();
-    std::filesystem::remove(day.file(entries->front().head.fileName));
-    const auto share = std::make_shared<Share>(folder / "");
+    const FiveFiles files;
+    std::filesystem::remove(files.path(0));
+    const auto share = std::make_shared<Share>(files.folder / "");
     ASSERT_EQ(share->check(), Disk::Usable);
-    share->newest = entries->back().head.fileName;
+    share->newest = files.entries->back().head.fileName;
     RecordPlayback playback;
     ASSERT_EQ(playback.open({share}, Gate, {Noon}), 0);
     EXPECT_EQ(playToEnd(playback), 0);
-    EXPECT_EQ(DayIndex::of(recorder.disks[0], day)->read()->size(), entries->size() - 1);
+    EXPECT_EQ(files.readIndex()->size(), files.entries->size() - 1);
 }
 
 TEST(RecordPlayback, LetsTheRecordingGoOnInTheFileThatItFollows) {
