@@ -44,8 +44,8 @@ private:
     std::atomic<bool> isKnown_{false};
     std::atomic<std::int64_t> nextTry_{0};
 
-    std::mutex mutex_;  // for moments
-    std::int64_t since_ = 0;
+    std::mutex mutex_;            // for moments
+    std::int64_t since_ = 0;      // when it refused something for want of room last
     bool costsFiles_ = false;     // to reach it
     std::set<std::string> full_;  // cameras for which recordings had to go since it took something last
     struct Refusals {
