@@ -87,7 +87,8 @@ bool IndexedDirectory::goOn(const RecordRequest& request, RecordPlace& place) {
         const bool fits = last.head.version == 3 && last.head.stream == request.stream && !last.isBroken &&
                           last.head.daylightSaving == request.daylightSaving &&
                           last.dataSize() < StorageParams::instance().limitOf(fileSize_) &&
-                          last.endTime() - 1 <= request.time && last.lastTime() > newest;
+                          last.endTime() - 1 <= request.time && last.lastTime() > newest &&
+                          last.lastTime() >= request.lastTime;
         const std::string path = place.day.file(last.head.fileName);
         if (!fits || disk_->open(path, FileUse::Alone) == nullptr) return;
         place.claim = disk_->open(path, FileUse::Record);

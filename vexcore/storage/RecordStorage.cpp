@@ -15,6 +15,7 @@ namespace {
 using quenor::Second;
 
 constexpr std::int64_t LongWrite = 3 * Second;
+constexpr std::int64_t LongestPart = 5;  // of a file, in seconds
 
 /// How long a recorded stream is by its own clock, in which long gaps take no time.
 std::int64_t streamSeconds(const IndexEntry& entry) {
@@ -97,6 +98,9 @@ int RecordStorage::startFile(const RecordBlock& block) {
         // Otherwise another program has recorded it meanwhile, or a disk has just gone.
         const bool isSure = newest == nullptr || directory_ == nullptr || newest == directory_;
         if (isSure) request.last = newest != nullptr ? newest : directory_;
+        // What it recorded there last may have made room since, and a disk that hangs may have newer files than the
+        // rest.
+        if (newest == nullptr) request.lastTime = lastStored_ - LongestPart;
     }
     request.mayContinue = request.last != nullptr;
     request.ended = ended_;
@@ -153,6 +157,7 @@ int RecordStorage::store(const RecordBlock& block) {
     const std::int64_t duration = quenor::Clock::steady() - begin;
     isRepeating_ = result != 0 && result != Result::RecordFileFull && result != Result::RecordTimeWentBack;
     if (result == 0) directory_->countWritten(size, duration);
+    if (result == 0) lastStored_ = lastVideoSecond_;
     if (duration > LongWrite) logSlowWrite(writer_->place(), result, size, duration);
     if (std::exchange(lastResult_, result) != result) logFailure(writer_->place(), result);
     if (result == Result::RecordWriteFailed && isRefused && !writer_->place().hasIndex) return leaveRefused(taken);

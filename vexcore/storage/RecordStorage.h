@@ -55,6 +55,7 @@ private:
     WastedFiles wasted_;
     int lastResult_ = 0;  // of a write
     std::int64_t lastVideoSecond_ = 0;
+    std::int64_t lastStored_ = 0;  // the same, of what a file has
 };
 
 }  // namespace vexcore

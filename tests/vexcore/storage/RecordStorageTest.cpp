@@ -538,6 +538,27 @@ TEST_F(RecordStorageTest, GoesOnInNoFileThatIsOlderThanOneOnAnotherDisk) {
     EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorder->recorded));
 }
 
+TEST_F(RecordStorageTest, GoesOnInNoOlderFileWhenItsNewestHasGoneAndAnotherDiskHangs) {
+    quenor::ClockShift clock;
+    const auto recorder = start(4);
+    RecordStorage other(recorder->directories, *recorder, true);
+    const auto record = [&](RecordStorage& storage) {
+        ASSERT_EQ(storage.open(Gate, false), 0);
+        for (int i = 0; i < 5; ++i) ASSERT_EQ(storage.write(recorder->camera.next().block()), 0);
+        storage.close();
+    };
+    record(recorder->storage);
+    record(other);
+    record(recorder->storage);
+    ASSERT_EQ(deleteRecords(recorder->disks, Gate, {Noon + 10, Noon + 15}), 0);
+    {
+        const RecordDirectory::Waiting waiting(*recorder->directories.directories()[0]);
+        clock.advance(11 * quenor::Second);
+        record(recorder->storage);
+    }
+    EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), "stuvwxyzabhijkl");
+}
+
 TEST_F(RecordStorageTest, GoesOnInNoFileFromBeforeItsCameraWasInAnotherGroup) {
     const auto recorder = start(4);
     std::vector<DirectorySettings> disks;
