@@ -95,10 +95,8 @@ void build(const std::string& folder) {
     chooseFileSize();
     chooseDrives(folder);
     ftpServer = makeShared<FtpServer>();
-    // A server takes its time, so nobody promises that it takes all where there is little memory to wait in. And each
-    // recorder counts only every half-hour what others have put there, in which these small disks fill several times.
-    if (ledger->queueMemory == 0 && ledger->recorderCount == 1 && isChance(80))
-        buildFtpServer(drives->all[random(drives->count)]);
+    // A server takes its time, so nobody promises that it takes all where there is little memory to wait in.
+    if (ledger->queueMemory == 0 && isChance(80)) buildFtpServer(drives->all[random(drives->count)]);
 }
 
 /// What happens to the recorder from outside.
@@ -173,8 +171,12 @@ private:
         const bool mayBeAway = backup.all > 0 && machine->steady < ledger->lastTrouble + Ledger::LongestSlow;
         const bool isFull = room.all - room.recorded < needed || machine->steady < ledger->uncountedUntil ||
                             (mayBeAway && backup.all - backup.recorded < needed);
-        if (isFull || ftpServer->hasRefused) ledger->lastFull = machine->steady;
-        if (room.hasTooMany) ledger->lastDisorder = machine->steady + BetweenLooks;  // or until just before the next
+        // Each recorder counts only every half-hour what the other has put there, in which small disks fill several
+        // times.
+        const bool isUncounted = ftpServer->drive != nullptr && ledger->recorderCount > 1;
+        if (isFull || isUncounted || ftpServer->hasRefused) ledger->lastFull = machine->steady;
+        if (room.hasTooMany || isUncounted)
+            ledger->lastDisorder = machine->steady + BetweenLooks;  // or until just before the next
         for (Camera& camera : *ledger) {
             const bool hasRoom = camera.isCycle ? room.all - room.kept >= needed : !isFull;
             if (!hasRoom) camera.excuse(Minute, Minute);
