@@ -249,10 +249,10 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     // Several may have come in one second.
     while (first != all.begin() && part.front().number < first->number && timeOf(*std::prev(first)) == timeOf(*first))
         --first;
-    // That of the very second may have come after its begin.
+    // That of the very second may have come after its begin. And where there is no index, nothing tells of a short gap.
     const auto before = std::find_if(std::make_reverse_iterator(first), all.rend(), isKey);
-    if (timeOf(*first) == begin && before != all.rend() && part.front().number == before->number)
-        first = std::prev(before.base());
+    const bool mayBeBefore = timeOf(*first) == begin || (gap > SmallestGap && ftpServer->drive != nullptr);
+    if (mayBeBefore && before != all.rend() && part.front().number == before->number) first = std::prev(before.base());
     if (part.front().number != first->number)
         return judgeMissing(
             camera, first->number,
