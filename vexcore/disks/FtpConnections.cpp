@@ -23,8 +23,9 @@ constexpr int MostAhead = 64;
 // again costs nothing, unless a refused login counts as a wrong password there or a greeting takes seconds.
 constexpr std::int64_t LimitHolds = 300 * Second, LimitHoldsAtLeast = 30 * Second;
 constexpr std::chrono::seconds Patience(5);
+constexpr std::int64_t LongSilence = 5 * Second, SilenceHolds = 10 * Second;
 
-constexpr char Refused[] = "the server refuses the login";
+constexpr char Refused[] = "the server refuses the login", Silent[] = "the server doesn't answer";
 
 RemoteName nameOf(const FtpAccount& account) { return {account.user, account.password, account.server, "", true}; }
 
@@ -45,6 +46,10 @@ FtpConnections::Connection FtpConnections::take(std::string& reason) {
     const Moment end = std::chrono::steady_clock::now() + Patience;
     Connection connection = takeIdle();
     while (connection == nullptr) {
+        if (isSilent()) {
+            reason = Silent;
+            break;
+        }
         connection = open(reason);
         if (connection != nullptr || !reason.empty() || !await(connection, end)) break;
     }
@@ -128,6 +133,12 @@ bool FtpConnections::isFull(int count) const {
     return most_ > 0 && count >= most_ && quenor::Clock::steady() < mostHoldsUntil_;
 }
 
+/// Whether somebody has just waited in vain. A search asks for one list after the other, and each would wait as long.
+bool FtpConnections::isSilent() const {
+    const std::lock_guard guard(mutex_);
+    return quenor::Clock::steady() < silentUntil_;
+}
+
 /// Null without a reason when the server allows no more.
 FtpConnections::Connection FtpConnections::open(std::string& reason) {
     {
@@ -150,6 +161,7 @@ FtpConnections::Connection FtpConnections::connect(std::string& reason) {
     const RemoteName name = nameOf(account_);
     auto connection = std::make_unique<FtpConnection>();
     const Moment begin = std::chrono::steady_clock::now();
+    const std::int64_t asked = quenor::Clock::steady();
     const bool isWelcome = !isRefused(name) && connection->connect(account_);
     const bool isSlow = std::chrono::steady_clock::now() - begin > SlowGreeting;
     const std::lock_guard turn(loginMutex_);
@@ -167,12 +179,15 @@ FtpConnections::Connection FtpConnections::connect(std::string& reason) {
     if (isOpen) {
         isSlow_ = isSlow || (isSlow_ && count_ > 0);
         ++count_;
+        silentUntil_ = 0;
         return connection;
     }
     // Others may have come at the same moment, and log in only now.
     const int others = count_ + (isWelcome ? 0 : opening_ - 1);
     if (answer == 0) {
-        reason = "the server doesn't answer";
+        reason = Silent;
+        const std::int64_t now = quenor::Clock::steady();
+        if (now - asked > LongSilence) silentUntil_ = now + SilenceHolds;
     } else if (others > 0) {  // it takes some, so this is one too many
         most_ = others;
         mostHoldsUntil_ = quenor::Clock::steady() + (isWelcome || isSlow_ ? LimitHolds : LimitHoldsAtLeast);

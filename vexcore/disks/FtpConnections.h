@@ -49,6 +49,7 @@ private:
     bool addIdle();
     void giveBack(Connection connection, bool isSilent);
     bool isFull(int count) const;
+    bool isSilent() const;
     bool await(Connection& connection, Moment end);
 
     const FtpAccount account_;
@@ -67,6 +68,7 @@ private:
     int opening_ = 0;                  // of those that aren't logged in yet
     int most_ = 0;                     // that the server allowed when it refused another one; 0: it never did
     std::int64_t mostHoldsUntil_ = 0;  // on the steady clock
+    std::int64_t silentUntil_ = 0;     // on the steady clock: only who looks after the server asks it before
     int coming_ = 0;                   // that nobody waits for
     std::int64_t nextAhead_ = 0;       // on the steady clock: when others may be asked for so
     quenor::Errands greetings_;        // last, as they use all of the above

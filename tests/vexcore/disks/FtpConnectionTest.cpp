@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -202,6 +203,32 @@ TEST(FtpDisk, ComesBackToWhoeverRefusesItsLoginAfterMinutesOnly) {
         EXPECT_EQ(FtpDisk("root", account, "/rec").check(), Disk::Failed);
         EXPECT_EQ(countLogins(), 3);
     }
+}
+
+TEST(FtpDisk, WaitsOnceForAServerThatSaysNothing) {
+    quenor::ClockShift clock;
+    QNSocket listener(quenor::IPVersion::v4, quenor::SocketType::stream);
+    ASSERT_TRUE(listener.open() && listener.bind({"127.0.0.1", 0}) && listener.listen(8));
+    std::atomic<int> clients{0};
+    std::thread server([&] {
+        for (;;) {
+            QNSocket client(quenor::IPVersion::v4, quenor::SocketType::stream);
+            if (listener.accept(client, -1) != 0) return;
+            ++clients;
+            clock.advance(30'000'000);
+        }
+    });
+    FtpDisk disk("root", {"127.0.0.1:" + std::to_string(listener.getLocalAddress()->port), "me", "secret"}, "/rec");
+    std::vector<quenor::FolderEntry> entries;
+    for (int i = 0; i < 3; ++i) EXPECT_FALSE(disk.list("root", entries));
+    EXPECT_EQ(clients, 1);
+    clock.advance(11'000'000);
+    EXPECT_FALSE(disk.list("root", entries));
+    EXPECT_EQ(clients, 2);
+    EXPECT_EQ(disk.check(), Disk::Failed);  // who looks after it asks at once
+    EXPECT_EQ(clients, 3);
+    listener.interrupt();
+    server.join();
 }
 
 TEST(FtpDisk, TakesNoListThatLacksSomething) {
