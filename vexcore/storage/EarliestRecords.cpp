@@ -14,12 +14,16 @@ constexpr int PauseForSearch = 20;                            // times as long a
 
 }  // namespace
 
+/// By its time. A clock that is more than a day off says nothing.
+bool EarliestRecords::isLaterThanSearch(const OldRecord& record) const {
+    return record.beginTime > searchedAt_ && record.beginTime <= searchedAt_ + quenor::SecondsPerDay;
+}
+
 std::optional<OldRecord> EarliestRecords::known() const {
     const std::lock_guard guard(mutex_);
     if (found_.empty()) return std::nullopt;
     OldRecord record = *found_.begin();
-    const bool isAhead = record.beginTime > searchedAt_ && record.beginTime <= searchedAt_ + quenor::SecondsPerDay;
-    record.latestBegin = isAhead ? searchedAt_ : record.beginTime;
+    record.latestBegin = isLaterThanSearch(record) ? searchedAt_ : record.beginTime;
     return record;
 }
 
@@ -35,7 +39,8 @@ std::optional<OldRecord> EarliestRecords::first() {
 void EarliestRecords::add(const std::vector<OldRecord>& records) {
     const std::lock_guard guard(mutex_);
     for (const OldRecord& record : records) {
-        const bool isNext = foundNone_ || found_.upper_bound(record) != found_.end();
+        // Among those of a camera that is ahead, it would go before all others that have come since the search.
+        const bool isNext = foundNone_ || (found_.upper_bound(record) != found_.end() && !isLaterThanSearch(record));
         if (isNext && !passedOver_.contains(record)) found_.insert(record);
     }
     // Where there was none, others have come up as well of which nobody tells.

@@ -41,6 +41,7 @@ private:
             return one.beginTime == other.beginTime ? one < other : one.beginTime < other.beginTime;
         }
     };
+    bool isLaterThanSearch(const OldRecord& record) const;
     std::optional<OldRecord> known() const;
     void search();
 
