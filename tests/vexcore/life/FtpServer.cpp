@@ -244,7 +244,7 @@ void buildFtpServer(Drive& drive) {
     ftpServer->listsAsDos = isChance(30);
     ftpServer->tellsSizes = isChance(70);
     ftpServer->removesFull = isChance(30);
-    ftpServer->mostConnections = static_cast<int>(randomBetween(ledger->cameraCount + 3, 20));
+    ftpServer->mostConnections = static_cast<int>(randomBetween(ledger->recorderCount * (ledger->cameraCount + 3), 20));
     ftpServer->fullCode = fullCodes[random(4)];
     note(std::string(drive.root) + " belongs to an FTP server for " + std::to_string(ftpServer->mostConnections) +
          " connections, which says " + std::to_string(ftpServer->fullCode) + " when it is full" +
