@@ -50,7 +50,7 @@ bool touch(const Drive* drive, const std::string& path, bool writes) {
 using Access = quenor::DiskFault::Access;
 
 /// Of recordings it counts how large they are: next to them, all else is small on a real disk.
-bool touch(const std::string& path, Access access, std::int64_t length) {
+bool touch(const std::string& path, Access access, std::int64_t offset = 0, std::int64_t length = 0) {
     if (!isSimulated() || drives == nullptr) return true;
     Drive* drive = findDrive(path);
     if (!touch(drive, path, access != Access::Reads)) return false;
@@ -58,7 +58,7 @@ bool touch(const std::string& path, Access access, std::int64_t length) {
     Throughput& throughput = drive->throughput;
     if (access == Access::BeginsSync) throughput.beginSync(path);
     if (access == Access::Syncs) throughput.sync(path);
-    if (length > 0) access == Access::Reads ? throughput.read(path, length) : throughput.write(path, length);
+    if (length > 0) access == Access::Reads ? throughput.read(path, offset, length) : throughput.write(path, length);
     return true;
 }
 
@@ -121,10 +121,10 @@ void Drive::makeRoom() {
 
 namespace quenor {
 
-bool DiskFault::allows(const std::string& path, Access access) { return life::touch(path, access, 0); }
+bool DiskFault::allows(const std::string& path, Access access) { return life::touch(path, access); }
 
-bool DiskFault::allowsReading(const std::string& path, std::int64_t, std::size_t length) {
-    return life::touch(path, Reads, static_cast<std::int64_t>(length));
+bool DiskFault::allowsReading(const std::string& path, std::int64_t offset, std::size_t length) {
+    return life::touch(path, Reads, offset, static_cast<std::int64_t>(length));
 }
 
 bool DiskFault::reserves(const std::string&) { return true; }
@@ -133,7 +133,8 @@ std::size_t DiskFault::fitting(const File& file, std::int64_t offset, std::size_
     // Recordings have their room before they begin. To get that takes no time.
     std::error_code error;
     const auto present = static_cast<std::int64_t>(std::filesystem::file_size(file.path(), error));
-    return life::touch(file.path(), Writes, offset < present ? static_cast<std::int64_t>(length) : 0) ? length : 0;
+    const auto taken = offset < present ? static_cast<std::int64_t>(length) : 0;
+    return life::touch(file.path(), Writes, offset, taken) ? length : 0;
 }
 
 }  // namespace quenor

@@ -63,10 +63,10 @@ void Throughput::sync(const std::string& path) {
 }
 
 /// Writing goes first: nobody watches as fast as whoever looks for lost pictures here.
-void Throughput::read(const std::string& path, std::int64_t bytes) {
+void Throughput::read(const std::string& path, std::int64_t offset, std::int64_t bytes) {
     if (speed == 0) return;
     File& file = find(path);
-    std::int64_t missing = std::min(bytes, file.unread);
+    std::int64_t missing = std::min(std::clamp<std::int64_t>(file.written - offset, 0, bytes), file.unread);
     file.unread -= missing;
     for (; missing > 0; missing -= speed / 10) {
         handOld();

@@ -17,7 +17,7 @@ public:
     void write(const std::string& path, std::int64_t bytes);
     void beginSync(const std::string& path);
     void sync(const std::string& path);
-    void read(const std::string& path, std::int64_t bytes);
+    void read(const std::string& path, std::int64_t offset, std::int64_t bytes);
     /// Somebody has taken the disk out.
     void forgetMemory();
 
