@@ -1,14 +1,10 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "vexcore/playback/RecordTimeline.h"
 
 namespace vexcore {
-
-/// Whether a file, whose parts in the index begin and end as those of a copy do, really holds what the copy does.
-using CopyJudge = std::function<bool(const TimelineFile& file, const TimelineFile& copy)>;
 
 /// Leaves out each recording that has come home from a backup disk and says nothing new: while one comes home, both are
 /// there, and a slow disk may get some of it twice. A copy that says more than others takes the place of the first of

@@ -50,20 +50,19 @@ bool RecordPlayback::loadDay(const std::string& day) {
     if (day_ != day) comparison_ = {};
     day_ = day;
     files_.clear();
-    for (TimelineFile& file : timeline_->filesOf(day)) {
+    for (TimelineFile& file : timeline_->filesOf(day, judgeCopies())) {
         // A disk that failed at once may have kept less of the same second.
         if (!files_.empty() && files_.back().order == file.order && comparison_.isRepeated(file, files_.back()))
             files_.pop_back();
         if (files_.empty() || !comparison_.isRepeated(files_.back(), file)) files_.push_back(std::move(file));
     }
-    leaveOutCopies();
     return !files_.empty();
 }
 
-void RecordPlayback::leaveOutCopies() {
-    vexcore::leaveOutCopies(files_, [this](const TimelineFile& file, const TimelineFile& copy) {
+CopyJudge RecordPlayback::judgeCopies() {
+    return [this](const TimelineFile& file, const TimelineFile& copy) {
         return !file.isCopy || comparison_.isRepeated(file, copy);
-    });
+    };
 }
 
 /// Loads the day of the file that is open. No index may know it any more, as recordings are deleted meanwhile.
@@ -73,7 +72,7 @@ void RecordPlayback::returnTo(const TimelineFile& present) {
     if (std::none_of(files_.begin(), files_.end(), isPresent)) {
         const auto isLater = [&](const TimelineFile& file) { return file.order >= present.order; };
         files_.insert(std::find_if(files_.begin(), files_.end(), isLater), present);
-        if (!present.isCopy) leaveOutCopies();  // it may just have come home
+        if (!present.isCopy) leaveOutCopies(files_, judgeCopies());  // it may just have come home
     }
     current_ = std::find_if(files_.begin(), files_.end(), isPresent) - files_.begin();
 }

@@ -50,7 +50,7 @@ private:
     bool enterNext();
     bool enterPrevious();
     bool loadDay(const std::string& day);
-    void leaveOutCopies();
+    CopyJudge judgeCopies();
     void returnTo(const TimelineFile& present);
     bool grow();
     bool isStillRecorded();

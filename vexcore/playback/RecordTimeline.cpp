@@ -248,10 +248,12 @@ bool RecordTimeline::readDay(const std::string& day, std::vector<TimelineFile>& 
 }
 
 /// Where the clock went back, what was recorded next belongs to the time whatever the clock said then, until the end.
-std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day) const {
+std::vector<TimelineFile> RecordTimeline::filesOf(const std::string& day, const CopyJudge& isRepeated) const {
     std::vector<TimelineFile> all, files, previous;
     bool goesOn = *parseDayName(day) > time_.begin;
     readDay(day, all);
+    // What came home from a backup disk once more would look as if the clock had gone back.
+    if (isRepeated) leaveOutCopies(all, isRepeated);
     for (TimelineFile& file : all) {
         const std::int64_t begin = file.entry->head.beginTime, end = file.entry->endTime();
         const bool isWanted = time_.touches(begin, goesOn ? INT64_MAX : end);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <set>
 #include <string>
@@ -52,6 +53,9 @@ struct TimelineFile {
     bool needs(const TimelineFile& previous, std::int64_t time) const { return follows(previous) && !canBeginAt(time); }
 };
 
+/// Whether a file, whose parts in the index begin and end as those of a copy do, really holds what the copy does.
+using CopyJudge = std::function<bool(const TimelineFile& file, const TimelineFile& copy)>;
+
 /// How an index looks from outside. It changes with each change of what it holds.
 struct IndexState {
     std::string path;
@@ -74,7 +78,8 @@ public:
     const std::set<std::string>& days() const { return days_; }
 
     /// The files that begin on a day, from the one on that holds the last key picture before the time.
-    std::vector<TimelineFile> filesOf(const std::string& day) const;
+    /// Who reads recordings can tell which copies say nothing new.
+    std::vector<TimelineFile> filesOf(const std::string& day, const CopyJudge& isRepeated = {}) const;
     /// The day's files with those beside the time. False when some couldn't be read now; the others are there
     /// nevertheless.
     bool readAllFiles(const std::string& day, std::vector<TimelineFile>& files) const;

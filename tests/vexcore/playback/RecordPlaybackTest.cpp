@@ -36,15 +36,17 @@ int playToEnd(RecordPlayback& playback, std::string* played = nullptr) {
 using Seconds = std::vector<TestCamera::Second>;
 
 /// Adds a file to what a disk has.
-void recordFile(const std::shared_ptr<Disk>& disk, int number, const Seconds& seconds, bool isSummer = false) {
+void recordFile(const std::shared_ptr<Disk>& disk, int number, const Seconds& seconds, bool isSummer = false,
+                IndexKind kind = IndexKind::Main) {
     const std::int64_t begin = seconds[0].stretch.time;
     const std::string source = sourceFolderName(Gate);
     RecordPlace place{disk, {disk->root(), source, dayName(begin)}, {}, 8 << 20, true, {}};
     place.head.fileName = recordFileName(source, begin, number);
     place.head.beginTime = begin;
     place.head.daylightSaving = isSummer;
+    place.index = kind;
     ASSERT_TRUE(disk->check() == Disk::Usable && disk->makeFolder(place.day.folder()));
-    ASSERT_TRUE(disk->clear(place.path(), place.sizeLimit) && DayIndex::of(disk, place.day)->create());
+    ASSERT_TRUE(disk->clear(place.path(), place.sizeLimit) && DayIndex::of(disk, place.day, kind)->create());
     RecordWriter writer(place);
     ASSERT_EQ(writer.open(), 0);
     for (const auto& second : seconds) ASSERT_EQ(writer.write(second.bytes(), second.stretch), 0);
@@ -769,6 +771,25 @@ TEST(RecordPlayback, BeginsWithAKeyPictureBeforeWhatASlowDiskHoldsOnceMore) {
         ASSERT_EQ(playback.open(disks, Gate, {Noon + time}), 0);
         EXPECT_EQ(playToEnd(playback, &played), 0);
         EXPECT_TRUE(played == packetsOf(seconds)) << time;
+    }
+}
+
+/// A recording came home from a backup disk in part, and then once more from its begin on.
+TEST(RecordPlayback, ShowsNothingEarlierOfWhatHasComeHomeTwice) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    TestCamera camera(Noon);
+    Seconds seconds;
+    for (int i = 0; i < 12; ++i) seconds.push_back(camera.next());
+    int number = 0;
+    for (const auto& [first, last] : {std::pair(0, 6), {6, 12}, {0, 9}})
+        recordFile(disk, number++, {seconds.begin() + first, seconds.begin() + last}, false, IndexKind::Backup);
+    for (const int time : {0, 7, 10}) {
+        RecordPlayback playback;
+        std::string played;
+        ASSERT_EQ(playback.open({disk}, Gate, {Noon + time, Noon + 12}), 0);
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_TRUE(played == packetsOf({seconds.begin() + time, seconds.end()})) << time;
     }
 }
 
