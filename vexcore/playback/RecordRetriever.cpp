@@ -27,10 +27,12 @@ namespace {
 
 constexpr int NoFileOpen = -712;
 
-/// The directories that an application has named, each watched by a thread of its own.
-class Directories : public quenor::Singlton<Directories> {
+/// The directories that an application has named, each watched by a thread of its own. Its threads and global variables
+/// may search until the very end.
+class Directories {
 public:
-    void endWork() override {
+    static Directories& getInstance() { return quenor::lastingInstance<Directories>(); }
+    void endWork() {
         goesOn_ = false;
         watchers_.end();
     }
@@ -98,17 +100,17 @@ private:
 
 using Place = Directories::Place;
 Disks all() {
-    return Directories::getInstance()->disks([](const Place&) { return true; });
+    return Directories::getInstance().disks([](const Place&) { return true; });
 }
 Disks indexed() {
-    return Directories::getInstance()->disks([](const Place& place) { return place.disk->hasIndexes(); });
+    return Directories::getInstance().disks([](const Place& place) { return place.disk->hasIndexes(); });
 }
 Disks plain() {
-    return Directories::getInstance()->disks([](const Place& place) { return !place.disk->hasIndexes(); });
+    return Directories::getInstance().disks([](const Place& place) { return !place.disk->hasIndexes(); });
 }
 /// Where recordings can be deleted by their time: on disks that are neither for backups nor only searched.
 Disks changeable() {
-    return Directories::getInstance()->disks([](const Place& place) { return place.settings.attribute == 1; });
+    return Directories::getInstance().disks([](const Place& place) { return place.settings.attribute == 1; });
 }
 
 RecordQuery queryOf(const RecordQueryCondition& condition) {
@@ -277,7 +279,7 @@ int RecordRetriever::getFileLength() {
 }
 
 void RecordRetriever::setRecordDirList(const std::vector<RecordDirInfo>& directories) {
-    if (!directories.empty()) Directories::getInstance()->set(directories);
+    if (!directories.empty()) Directories::getInstance().set(directories);
 }
 
 int RecordRetriever::query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results) {
@@ -299,7 +301,7 @@ int RecordRetriever::queryWithoutIndex(const RecordQueryCondition& condition, st
     const RecordQuery query = queryOf(condition);
     const std::size_t known = files.size();
     int result = Result::RecordNoRoot;
-    for (const Place& place : Directories::getInstance()->all()) {
+    for (const Place& place : Directories::getInstance().all()) {
         if (place.disk == nullptr || place.disk->hasIndexes()) continue;
         if (result != 0) result = place.disk->isReadable() ? 0 : Result::RecordDiskUnknown;
         const auto addDay = [&](const RecordDay& day) {
@@ -381,7 +383,7 @@ int RecordRetriever::getHistoryDeviceList(std::vector<RecordInfo>& devices) {
 
 void RecordRetriever::getRecordDirSpaceInfoList(std::vector<RecordDirSpaceInfo>& spaces) {
     spaces.clear();
-    for (const Directories::Place& place : Directories::getInstance()->all()) {
+    for (const Directories::Place& place : Directories::getInstance().all()) {
         RecordDirSpaceInfo next;
         next.setRecordDirInfo(place.info);
         quenor::DiskSpace space;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -160,6 +161,25 @@ TEST_F(RecordRetrieverTest, DeletesRecordings) {
     EXPECT_EQ(retriever_.open("gate_1_3_20240101120000.ts"), Result::RecordNoRoot);  // there is no server
     char piece[100];
     EXPECT_EQ(retriever_.read(piece, 1), -712);
+}
+
+/// As a global variable of an application may that is older than all that the library has.
+TEST(RecordRetriever, SearchesUntilTheVeryEndOfAProgram) {
+    const auto searchLast = [] {
+        std::atexit([] {
+            std::vector<RecordQueryResult> results;
+            std::_Exit(RecordRetriever::query({}, results) == 0 && results.size() == 1 ? 0 : 1);
+        });
+        const TempFolder folder;
+        TestRecorder recorder{{folder / ""}, 8, {{"gate", "fe80::1", 3}}};
+        recorder.camera.setTime(Noon);
+        recorder.record(3);
+        recorder.storage.close();
+        RecordRetriever::setRecordDirList({directory(1, folder / "")});
+        std::exit(2);
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that has used nothing of the library yet
+    EXPECT_EXIT(searchLast(), testing::ExitedWithCode(0), "");
 }
 
 TEST(RecordRetriever, LetsADiskGoThatWasTakenOffTheList) {
