@@ -145,6 +145,9 @@ std::vector<Played> auditAll(Camera& camera) {
     const bool wentBack = std::adjacent_find(all.begin(), all.end(), [&](const Played& a, const Played& b) {
                               return secondOf(camera, b) < secondOf(camera, a);
                           }) != all.end();
+    const auto isPlayed = [&](int number) {
+        return std::any_of(all.begin(), all.end(), [&](const Played& played) { return played.number == number; });
+    };
     std::set<int> numbers;
     for (std::size_t i = 0; i < all.size(); ++i) {
         const Picture& picture = camera.pictures[all[i].number];
@@ -155,12 +158,11 @@ std::vector<Played> auditAll(Camera& camera) {
         const bool mayRepeat = wentBack || mayBeDoubled(picture) ||
                                (ftpServer->drive != nullptr && last - all[i].number < camera.keyInterval);
         if (!numbers.insert(all[i].number).second && !mayRepeat) fail(what + " is played twice");
-        // It was lost on its way, or lay in the file before. That may have gone, or what was recorded when the clock
-        // had gone back comes in between.
+        // It was lost on its way, or lay in the file before. That may have gone, or it is played elsewhere, as the
+        // clock had gone back.
         const bool mayLackKey = picture.isLost || picture.sent <= ledger->lastFull ||
-                                (all[i].number > 0 && !camera.pictures[all[i].number - 1].isDue) ||
-                                numbers.contains(all[i].number - 1);
-        if (all[i].number != last + 1 && !picture.isKey && !mayLackKey)
+                                (all[i].number > 0 && !camera.pictures[all[i].number - 1].isDue);
+        if (all[i].number != last + 1 && !picture.isKey && !mayLackKey && !isPlayed(all[i].number - 1))
             fail(what + " is played without its key picture");
     }
     const std::vector<int> missing = findMissing(camera, numbers, begin);
