@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/Clock.h"
+#include "platform/TimeUnits.h"
 #include "vexcore/Results.h"
 
 namespace vexcore {
@@ -43,12 +44,20 @@ struct Candidate {
     std::optional<OldRecord> record;
 };
 
+/// When both lie ahead of the clock, it has probably gone back. Then only their own times tell, as one of them may have
+/// been found before.
+bool isEarlier(const OldRecord& one, const OldRecord& other) {
+    const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
+    if (std::min(one.beginTime, other.beginTime) > now) return one.beginTime < other.beginTime;
+    return one.latestBegin < other.latestBegin;
+}
+
 Candidate earliestOf(const Directories& directories) {
     Candidate earliest;
     for (const auto& directory : directories) {
         const Waiting waiting(*directory);
         auto record = directory->isUsable() && directory->room().isOpen() ? directory->earliest() : std::nullopt;
-        if (!record || (earliest.record && earliest.record->latestBegin <= record->latestBegin)) continue;
+        if (!record || (earliest.record && !isEarlier(*record, *earliest.record))) continue;
         earliest = {directory, std::move(record)};
     }
     return earliest;

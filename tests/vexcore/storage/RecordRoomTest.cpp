@@ -130,6 +130,15 @@ protected:
             directories_.setPolicy({sourceOf(i), 0, keepDays < 0, std::max(keepDays, 0)});
         directories_.setDirectories({settings_});
     }
+    /// Each for two recordings. The root of the other one.
+    std::string startOnTwoDisks() {
+        start(2, 2);
+        DirectorySettings other = settings_;
+        other.root = other.diskName = folder_ / "other/";
+        std::filesystem::create_directory(other.root);
+        directories_.setDirectories({settings_, other});
+        return other.root;
+    }
     void restart() {
         directory()->turn(nullptr);  // so that the disk knows how long recordings are kept
         directories_.stop();
@@ -955,11 +964,7 @@ TEST_F(RecordRoomTest, IsKnownToAllWhoAskAtOnceByOneLookAtWhatIsLocked) {
 /// What it recorded before the others is filed as if it were younger.
 TEST_F(RecordRoomTest, ComesFromACameraThatIsAheadBeforeAnotherDisksNewest) {
     const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
-    start(2, 2);
-    DirectorySettings other = settings_;
-    other.root = other.diskName = folder_ / "other/";
-    std::filesystem::create_directory(other.root);
-    directories_.setDirectories({settings_, other});
+    const std::string other = startOnTwoDisks();
     for (int i = 0; i < 2; ++i) {  // each camera stays on its disk
         ASSERT_EQ(record(2, 1, now + 3600 + i, 640 + i), 0);
         ASSERT_EQ(record(1, 1, now - 100 + i, 640 + i), 0);
@@ -968,13 +973,30 @@ TEST_F(RecordRoomTest, ComesFromACameraThatIsAheadBeforeAnotherDisksNewest) {
     clock_.advance(600 * quenor::Second);
     ASSERT_EQ(record(1, 4, now + 500, 1000), 0);
     int kept = 0;
-    for (const auto& disk : {disk_->root(), other.root}) {
+    for (const auto& disk : {disk_->root(), other}) {
         const RecordDay day{disk, sourceFolderName(sourceOf(1)), dayName(now + 500)};
         std::error_code error;  // where nothing is left
         for (const auto& file : std::filesystem::directory_iterator(day.folder(), error))
             kept += isRecordFile(file.path().filename()) ? 1 : 0;
     }
     EXPECT_EQ(kept, 4);
+}
+
+/// Its earliest recordings were found after the clock had been set back, those of the other disk before.
+TEST_F(RecordRoomTest, ComesFromTheEarliestOfAllDisksThoughTheClockHasGoneBack) {
+    const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
+    startOnTwoDisks();
+    for (int i = 0; i < 2; ++i) {  // each camera stays on its disk
+        ASSERT_EQ(record(2, 1, now - 100 + i, 640 + i), 0);
+        ASSERT_EQ(record(1, 1, now - 200 + i, 640 + i), 0);
+    }
+    const auto disks = directories_.directories();
+    ASSERT_EQ(disks[0]->earliest()->beginTime, now - 200);
+    clock_.setWall(quenor::Clock::wall() - 10 * quenor::MicrosecondsPerHour);
+    ASSERT_EQ(disks[1]->earliest()->beginTime, now - 100);
+    ASSERT_EQ(record(1, 1, now, 1000), 0);
+    EXPECT_EQ(disks[0]->earliest()->beginTime, now - 199);
+    EXPECT_EQ(disks[1]->earliest()->beginTime, now - 100);
 }
 
 /// A server may refuse a list for a moment, and many newer recordings would go first.
