@@ -105,7 +105,8 @@ bool PlainDirectory::maintain() {
 /// clock tell them apart.
 bool PlainDirectory::isMeasuringDue() const {
     const std::int64_t longest = LongPause - LongPause / 3 * (lastMeasuring_ % 1000) / 1000;
-    const std::int64_t pause = lacksRoom() ? std::clamp(20 * measuringTime_, ShortPause, longest) : longest;
+    const std::int64_t shorter = isOutdated_ ? ShortPause : std::clamp(20 * measuringTime_, ShortPause, longest);
+    const std::int64_t pause = lacksRoom() ? shorter : longest;
     return quenor::Clock::steady() >= lastMeasuring_ + pause;
 }
 
@@ -113,6 +114,7 @@ bool PlainDirectory::isMeasuringDue() const {
 /// as a failure, not as empty.
 bool PlainDirectory::measure(int atOnce) {
     const std::int64_t begin = quenor::Clock::steady();
+    isOutdated_ = false;
     std::vector<std::string> cameras;
     std::atomic<bool> complete{listSources(*disk_, {}, cameras)};
     const auto forEach = [&](const auto& folders, const auto& visit) {
@@ -219,6 +221,8 @@ bool PlainDirectory::erase(const OldRecord& record) {
     const std::string path = record.day.file(record.name);
     quenor::FileState state;
     const Disk::Presence presence = disk_->presenceOf(path, state);
+    // Somebody else has made room there, and what he deleted still counts here.
+    if (presence == Disk::Presence::No) isOutdated_ = true;
     if (presence != Disk::Presence::Yes) return presence == Disk::Presence::No;
     if (!disk_->remove(path)) return false;
     recorded_ -= state.length;

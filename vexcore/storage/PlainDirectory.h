@@ -41,6 +41,7 @@ private:
     bool refusesLittle(const std::string& camera);
 
     std::atomic<std::int64_t> recorded_{0};  // bytes
+    std::atomic<bool> isOutdated_{false};    // that count
     ServerLimit limit_;
     std::mutex newestMutex_;  // for moments
     struct Newest {

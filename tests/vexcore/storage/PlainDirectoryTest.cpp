@@ -121,6 +121,45 @@ TEST_F(PlainDirectoryTest, NoticesWithinMinutesWhatSomebodyHasDeletedByHand) {
     EXPECT_EQ(recorder->record(5), 0);
 }
 
+/// Another recorder has made room there, and to count all takes a minute.
+TEST_F(PlainDirectoryTest, CountsAnewWithinMinutesWhenWhatHadToGoWasGone) {
+    struct FarDisk : ListingDisk {
+        using ListingDisk::ListingDisk;
+        bool list(const std::string& folder, std::vector<quenor::FolderEntry>& entries) override {
+            clock.advance(20 * quenor::Second);
+            return ListingDisk::list(folder, entries);
+        }
+        quenor::ClockShift clock;
+    };
+    const std::string day = folder_ / "record/gate_10.0.0.5_3/2024-01-01/";
+    std::filesystem::create_directories(day);
+    for (int i = 0; i < 4; ++i)
+        std::ofstream(day + recordFileName("gate_10.0.0.5_3", Noon + i)) << std::string(100'000, 'x');
+    DirectorySettings settings;
+    settings.root = folder_ / "";
+    settings.usableSpace = 400'000;
+    settings.fileSize = 100'000;
+    const auto disk = std::make_shared<FarDisk>(settings.root);
+    const auto directory = std::make_shared<PlainDirectory>(settings, disk);
+    directory->follow({{Gate}});
+    directory->turn(nullptr);
+    ASSERT_TRUE(directory->earliest());
+    for (const std::string& file : files()) std::filesystem::remove(file);
+    const auto findsRoom = [&] {
+        RecordPlace place;
+        std::shared_ptr<RecordDirectory> found;
+        return findRoom({directory}, {Gate, Noon + 100}, true, place, found) == 0;
+    };
+    EXPECT_FALSE(findsRoom());
+    disk->clock.advance(300 * quenor::Second);
+    struct : StorageListener {
+        void onDiskAlarm(const DiskAlarm&) override {}
+    } listener;
+    directory->tellFull(listener, Gate);
+    directory->turn(nullptr);
+    EXPECT_TRUE(findsRoom());
+}
+
 TEST_F(PlainDirectoryTest, DeletesNothingThatItCannotSee) {
     SourcePolicy keeps{Gate};
     keeps.isCycle = false;
