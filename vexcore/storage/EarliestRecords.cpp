@@ -14,16 +14,23 @@ constexpr int PauseForSearch = 20;                            // times as long a
 
 }  // namespace
 
+/// In seconds, as the clock on the wall tells it now: each disk is searched at another time, and somebody may have set
+/// the clock in between.
+std::int64_t EarliestRecords::searchTime() const {
+    return (quenor::Clock::localWall() - (quenor::Clock::steady() - searchedAt_)) / quenor::Second;
+}
+
 /// By its time. A clock that is more than a day off says nothing.
 bool EarliestRecords::isLaterThanSearch(const OldRecord& record) const {
-    return record.beginTime > searchedAt_ && record.beginTime <= searchedAt_ + quenor::SecondsPerDay;
+    const std::int64_t searched = searchTime();
+    return record.beginTime > searched && record.beginTime <= searched + quenor::SecondsPerDay;
 }
 
 std::optional<OldRecord> EarliestRecords::known() const {
     const std::lock_guard guard(mutex_);
     if (found_.empty()) return std::nullopt;
     OldRecord record = *found_.begin();
-    record.latestBegin = isLaterThanSearch(record) ? searchedAt_ : record.beginTime;
+    record.latestBegin = isLaterThanSearch(record) ? searchTime() : record.beginTime;
     return record;
 }
 
@@ -68,7 +75,7 @@ void EarliestRecords::search() {
     foundNone_ = found.empty();
     if (foundNone_) passedOver_.clear();  // next time they are all that there may be
     quietUntil_ = end + std::max(foundNone_ ? LeastWithoutAny : LeastPause, PauseForSearch * (end - begin));
-    searchedAt_ = quenor::Clock::localWall() / quenor::Second;
+    searchedAt_ = end;
     found_ = {found.begin(), found.end()};
 }
 

@@ -41,6 +41,7 @@ private:
             return one.beginTime == other.beginTime ? one < other : one.beginTime < other.beginTime;
         }
     };
+    std::int64_t searchTime() const;
     bool isLaterThanSearch(const OldRecord& record) const;
     std::optional<OldRecord> known() const;
     void search();
@@ -52,7 +53,7 @@ private:
 
     mutable std::mutex mutex_;                      // for moments
     std::set<OldRecord, ByTime> found_;             // tens of thousands, where files are small
-    std::int64_t searchedAt_ = 0;                   // by the clock on the wall, in seconds
+    std::int64_t searchedAt_ = 0;                   // on the steady clock
     std::map<OldRecord, std::int64_t> passedOver_;  // since when
 };
 

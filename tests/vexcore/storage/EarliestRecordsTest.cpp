@@ -23,3 +23,14 @@ TEST(EarliestRecords, AreThoseOfAllCamerasSoonAfterThereWereNone) {
     clock.advance(60 * quenor::Second);
     EXPECT_EQ(earliest.first(), earlier);
 }
+
+/// Whoever compares disks would otherwise take those of one for younger than all that comes later.
+TEST(EarliestRecords, AreNoYoungerThanTheirSearchAfterTheClockHasGoneBack) {
+    quenor::ClockShift clock;
+    const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
+    const OldRecord record{{"/disk", "gate_10.0.0.5_1", "2024-01-01"}, IndexKind::Main, "gate", now - 60, now};
+    EarliestRecords earliest([&] { return std::vector{record}; });
+    EXPECT_EQ(earliest.first()->latestBegin, record.beginTime);
+    clock.setWall(quenor::Clock::wall() - 2 * quenor::MicrosecondsPerHour);
+    EXPECT_LT(earliest.first()->latestBegin, now - 3600);
+}
