@@ -80,7 +80,7 @@ bool IndexedDirectory::repair(const RecordDay& day) {
 /// Whether the camera's last file takes what comes next. Then nobody else can go on with it.
 bool IndexedDirectory::goOn(const RecordRequest& request, RecordPlace& place) {
     const std::int64_t newest =
-        lastTimeOf(place.day, IndexKind::Backup);  // what came home from a backup disk may be newer
+        lastTimeOf(place.day, IndexKind::Backup, request.time);  // what came home from a backup disk may be newer
     // Who recorded it last may just be writing down its end, and then closes it.
     DayIndex::of(disk_, place.day)->useLast([&](const IndexEntry& last) {
         // By the same clock: when it has gone back, others may have recorded in between.
@@ -166,14 +166,20 @@ int IndexedDirectory::addFile(const RecordRequest& request, RecordPlace& place) 
     return 0;
 }
 
-std::int64_t IndexedDirectory::lastTimeOf(const RecordDay& day, IndexKind kind) {
+/// Of the last one, unless another has begun later, until `time`: before a clock went back, which is there again now.
+std::int64_t IndexedDirectory::lastTimeOf(const RecordDay& day, IndexKind kind, std::int64_t time) {
     const auto entries = DayIndex::of(disk_, day, kind)->read();
-    return entries == nullptr || entries->empty() ? 0 : entries->back().lastTime();
+    if (entries == nullptr || entries->empty()) return 0;
+    std::int64_t last = entries->back().lastTime();
+    for (const IndexEntry& entry : *entries) {
+        if (entry.head.beginTime <= time) last = std::max(last, entry.head.beginTime);
+    }
+    return last;
 }
 
 std::int64_t IndexedDirectory::lastTime(const RecordRequest& request) {
     const RecordDay day{disk_->root(), sourceFolderName(request.source), dayName(request.time)};
-    return std::max(lastTimeOf(day, IndexKind::Main), lastTimeOf(day, IndexKind::Backup));
+    return std::max(lastTimeOf(day, IndexKind::Main, request.time), lastTimeOf(day, IndexKind::Backup, request.time));
 }
 
 void IndexedDirectory::takeBack(const RecordPlace& place, bool isRefused) {

@@ -53,7 +53,7 @@ private:
     bool removeFile(const OldRecord& record, bool mayWait);
     void removeIfEmpty(const RecordDay& day);
     bool repair(const RecordDay& day);
-    std::int64_t lastTimeOf(const RecordDay& day, IndexKind kind);
+    std::int64_t lastTimeOf(const RecordDay& day, IndexKind kind, std::int64_t time);
     bool goOn(const RecordRequest& request, RecordPlace& place);
 
     const std::int64_t fileSize_;

@@ -263,7 +263,8 @@ int RecordDirectories::createFile(const RecordRequest& request, bool isBackup, R
     return 0;
 }
 
-std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& request) const {
+std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& request,
+                                                           std::int64_t& elsewhere) const {
     std::shared_ptr<RecordDirectory> last;
     std::int64_t newest = 0;
     const auto group = groupOf(request.source);
@@ -274,6 +275,7 @@ std::shared_ptr<RecordDirectory> RecordDirectories::lastOf(const RecordRequest& 
         const RecordDirectory::Waiting waiting(*directory);
         const std::int64_t next = directory->lastTime(request);
         if (next >= newest) last = next > newest ? directory : nullptr;  // of two in one second nobody knows
+        elsewhere = std::max(elsewhere, std::min(newest, next));
         newest = std::max(newest, next);
     }
     return last;

@@ -53,8 +53,8 @@ public:
                    std::shared_ptr<RecordDirectory>& directory);
 
     /// May take long: where the newest recording lies that the camera made that day. Null for none, also when a disk
-    /// can't tell now.
-    std::shared_ptr<RecordDirectory> lastOf(const RecordRequest& request) const;
+    /// can't tell now. And how new the newest is that lies elsewhere.
+    std::shared_ptr<RecordDirectory> lastOf(const RecordRequest& request, std::int64_t& elsewhere) const;
 
     /// Whether a camera may be recorded, or backed up, into that directory.
     bool isFor(const RecordSource& source, bool isBackup, const std::shared_ptr<RecordDirectory>& directory) const;

@@ -22,7 +22,7 @@ struct RecordRequest {
     bool isCopy = false;       // of another recording; the day keeps an index of its own for copies
     /// Where that last file lies. Null is anywhere.
     std::shared_ptr<RecordDirectory> last = nullptr;
-    /// It has a part that began no earlier. Otherwise the file that was meant has gone.
+    /// It has a part that began no earlier. Otherwise the file that was meant has gone, or another disk has newer ones.
     std::int64_t lastTime = 0;
     /// What the camera has just ended; it makes room when nothing else may. And where it was recorded last since the
     /// start, if it was.

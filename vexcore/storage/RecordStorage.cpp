@@ -94,7 +94,7 @@ int RecordStorage::startFile(const RecordBlock& block) {
     request.endedIn = directory_;
     // Only the camera's newest file may go on. In an older one, this would be played before what came in between.
     if (mayContinue_) {
-        const auto newest = directories_.lastOf(request);
+        const auto newest = directories_.lastOf(request, request.lastTime);
         // Otherwise another program has recorded it meanwhile, or a disk has just gone.
         const bool isSure = newest == nullptr || directory_ == nullptr || newest == directory_;
         if (isSure) request.last = newest != nullptr ? newest : directory_;

@@ -578,6 +578,22 @@ TEST_F(RecordStorageTest, GoesOnInNoFileFromBeforeItsCameraWasInAnotherGroup) {
     EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), picturesOf(recorder->recorded));
 }
 
+/// One of the disks has the newest file by that clock, and its last one is older than what the other disk has.
+TEST_F(RecordStorageTest, GoesOnInNoFileThatIsOlderThanOneFromBeforeItsClockWentBack) {
+    const auto recorder = start(20);
+    const auto record = [&](std::int64_t begin, int seconds) {
+        recorder->camera.setTime(Noon + begin);
+        ASSERT_EQ(recorder->record(seconds), 0);
+    };
+    record(100, 2);
+    record(0, 22);
+    recorder->storage.close();
+    ASSERT_EQ(recorder->storage.open(Gate, false), 0);
+    record(206, 2);
+    recorder->storage.close();
+    EXPECT_EQ(picturesOf(play(recorder->disks, Gate, {Noon})), "stuvwxyzabmnopcdefghijklqr");
+}
+
 /// In the hour that comes twice, another disk may have got what was recorded in between.
 TEST_F(RecordStorageTest, GoesOnInNoFileOfSummerWhenClocksHaveGoneBack) {
     const auto recorder = start(20);
