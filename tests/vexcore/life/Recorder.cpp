@@ -111,7 +111,11 @@ public:
             recorded_[&camera] = recorder_.find(camera.info());
             skipPictures(camera);
             camera.dueFrom = std::max(camera.dueFrom, machine->steady);  // this program has nothing of the time before
-            if (camera.alarmUntil == Forever) recorder_.startAlarm(camera);
+            if (camera.alarmUntil == Forever) {
+                recorder_.startAlarm(camera);
+            } else {
+                camera.alarmUntil = 0;  // nobody tells this program of one that is over
+            }
         }
     }
 
