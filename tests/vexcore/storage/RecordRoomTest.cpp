@@ -991,9 +991,10 @@ TEST_F(RecordRoomTest, ComesFromTheEarliestOfAllDisksThoughTheClockHasGoneBack) 
         ASSERT_EQ(record(1, 1, now - 200 + i, 640 + i), 0);
     }
     const auto disks = directories_.directories();
-    ASSERT_EQ(disks[0]->earliest()->beginTime, now - 200);
-    clock_.setWall(quenor::Clock::wall() - 10 * quenor::MicrosecondsPerHour);
     ASSERT_EQ(disks[1]->earliest()->beginTime, now - 100);
+    clock_.advance(60 * quenor::Second);
+    clock_.setWall(quenor::Clock::wall() - 10 * quenor::MicrosecondsPerHour);
+    ASSERT_EQ(disks[0]->earliest()->beginTime, now - 200);
     ASSERT_EQ(record(1, 1, now, 1000), 0);
     EXPECT_EQ(disks[0]->earliest()->beginTime, now - 199);
     EXPECT_EQ(disks[1]->earliest()->beginTime, now - 100);
