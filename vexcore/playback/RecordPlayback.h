@@ -59,7 +59,7 @@ private:
     const IndexEntry& entry() const { return *files_[current_].entry; }
 
     bool isOpen_ = false;
-    std::set<std::string> refused_;  // since the last start: files that are there and can't be opened
+    std::set<std::string> refused_;  // since the last start: files that can't be opened and may be there
     bool isRefused_ = false;         // one of which nobody has been told yet
     std::unique_ptr<RecordTimeline> timeline_;
     TimeSpan time_;
