@@ -64,10 +64,12 @@ FtpConnections::Connection FtpConnections::takeToCheck(int others, std::string& 
     Connection first = takeIdle(areWanted());  // otherwise the oldest end in a while, for other programs
     if (first != nullptr) return first;
     bool isThere = false;
+    const std::int64_t begin = quenor::Clock::steady();
     const auto follow = [&] {
         {
+            // One that only takes long to check a password does that for one after the other: all would wait for it.
             std::unique_lock guard(mutex_);
-            if (changed_.wait_for(guard, SlowGreeting, [&] { return isThere; })) return;
+            if (changed_.wait_for(guard, SlowGreeting, [&] { return isThere || greetedSoon_ >= begin; })) return;
         }
         addIdle();
     };
@@ -164,10 +166,18 @@ FtpConnections::Connection FtpConnections::connect(std::string& reason) {
     const std::int64_t asked = quenor::Clock::steady();
     const bool isWelcome = !isRefused(name) && connection->connect(account_);
     const bool isSlow = std::chrono::steady_clock::now() - begin > SlowGreeting;
+    if (isWelcome && !isSlow) {
+        const std::lock_guard guard(mutex_);
+        greetedSoon_ = quenor::Clock::steady();
+    }
+    changed_.notify_all();
+    const Moment greeted = std::chrono::steady_clock::now();
     const std::lock_guard turn(loginMutex_);
     {
         const std::lock_guard guard(mutex_);
         if (isFull(count_)) return nullptr;  // somebody else has found out meanwhile
+        // Where each login takes seconds, one that is free by now comes sooner.
+        if (!idle_.empty() && std::chrono::steady_clock::now() - greeted > SlowGreeting) return nullptr;
     }
     if (isRefused(name)) {
         reason = Refused;

@@ -64,6 +64,7 @@ private:
     std::vector<Idle> idle_;           // the one that was used last stands last
     std::deque<Connection*> waiting_;  // whoever came first gets the next
     bool isSlow_ = false;              // to greet
+    std::int64_t greetedSoon_ = 0;     // when it did so last, on the steady clock
     int count_ = 0;                    // of all, in use or not
     int opening_ = 0;                  // of those that aren't logged in yet
     int most_ = 0;                     // that the server allowed when it refused another one; 0: it never did
