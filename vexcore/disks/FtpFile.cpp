@@ -1,6 +1,7 @@
 #include "vexcore/disks/FtpFile.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vexcore {
 namespace {
@@ -47,18 +48,19 @@ bool FtpFile::letGo() {
 
 std::int64_t FtpFile::read(void* buffer, std::size_t length, std::int64_t offset) {
     if (writes()) return -1;
-    if (connection_ == nullptr || offset != place_) {
+    bool mayHaveEnded = connection_ != nullptr && offset == place_;  // while whoever plays it paused
+    if (!mayHaveEnded) {
         letGo();
         if (offset >= length_) return 0;
         if (!begin("RETR", offset)) return -1;
         place_ = offset;
     }
     // Who plays it takes his time between two pieces.
-    const std::int64_t begin = use_ == FileUse::Read ? opened_ : quenor::Clock::steady();
+    const std::int64_t since = use_ == FileUse::Read ? opened_ : quenor::Clock::steady();
     std::size_t done = 0;
     while (done < length) {
         const int size = static_cast<int>(std::min(length - done, LargestPiece));
-        const int count = disk_.isLate(begin, remote_) ? connection_->giveUp()
+        const int count = disk_.isLate(since, remote_) ? connection_->giveUp()
                                                        : connection_->receive(static_cast<char*>(buffer) + done, size);
         if (count > 0) {
             done += count;
@@ -67,8 +69,9 @@ std::int64_t FtpFile::read(void* buffer, std::size_t length, std::int64_t offset
         }
         const bool isComplete = count == 0 && connection_->end();
         letGo();
-        if (!isComplete) return -1;
-        break;
+        if (isComplete) break;
+        if (!std::exchange(mayHaveEnded, false) || !begin("RETR", place_)) return -1;
+        disk_.state_ = Disk::Usable;  // or nothing else there could be played until the next check
     }
     return static_cast<std::int64_t>(done);
 }

@@ -222,6 +222,22 @@ TEST_F(FtpDiskTest, ComesWithAllAtOnceWhereAServerIsSlowToGreet) {
         EXPECT_EQ(played->read(&first, 1, place), 1) << place;
 }
 
+/// Servers end a transfer after some minutes without progress, as when somebody pauses.
+TEST_F(FtpDiskTest, ReadsOnWhereAServerHasEndedTheTransfer) {
+    std::string all;
+    while (all.size() < 30 << 20) all += std::to_string(all.size()) + ' ';  // more than waits on its way
+    std::filesystem::create_directories(folder_ / "rec");
+    std::ofstream(folder_ / "rec/a", std::ios::binary) << all;
+    const auto file = disk_->open(Root + "/a", FileUse::Play);
+    ASSERT_NE(file, nullptr);
+    std::string read(all.size(), '\0');
+    const std::size_t first = 100'000;
+    ASSERT_EQ(file->read(read.data(), first, 0), first);
+    start();
+    EXPECT_EQ(file->read(&read[first], all.size() - first, first), all.size() - first);
+    EXPECT_TRUE(read == all);
+}
+
 TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {
     ASSERT_TRUE(disk_->makeFolder(Root));
     auto file = disk_->open(Root + "/a", FileUse::Append);
