@@ -155,6 +155,7 @@ bool FtpConnection::begin(std::string_view verb, std::string_view path, std::int
     if (!openData()) return false;
     const bool started =
         (offset == 0 || command("REST", std::to_string(offset)) / 100 == 3) && command(verb, path) / 100 == 1;
+    isHeldUp_ = !isOpen_ && answer_ == 0;
     if (!started) data_ = nullptr;
     return started;
 }

@@ -55,6 +55,8 @@ public:
 
     /// Begins a transfer with RETR, APPE, STOR or LIST. A download may begin inside the file.
     bool begin(std::string_view verb, std::string_view path = {}, std::int64_t offset = 0);
+    /// Whether the server got ready for it and then said nothing, as vsftpd does to who adds to a file that is played.
+    bool isHeldUp() const { return isHeldUp_; }
     /// Bytes, 0 at the end, -1 when it failed.
     int receive(void* buffer, int size);
     bool send(const void* data, int length);
@@ -75,6 +77,7 @@ private:
     std::unique_ptr<quenor::QNSocket> data_;
     int patienceMs_ = 0;
     bool isOpen_ = false;
+    bool isHeldUp_ = false;
     std::string unread_;  // what has come behind the last line
     int answer_ = 0;
     std::string text_;

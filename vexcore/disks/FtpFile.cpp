@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/TimeUnits.h"
+
 namespace vexcore {
 namespace {
 
 constexpr std::size_t LargestPiece = 64 << 10;  // over a slow line each has to get away within the patience
+constexpr std::int64_t ShortestUpload = quenor::Second / 2;
 
 }  // namespace
 
@@ -22,7 +25,9 @@ bool FtpFile::begin(const char* verb, std::int64_t offset) {
     // Some servers don't even let an upload begin, being full or for another reason.
     const bool isRefused = connection_ != nullptr && (connection_->isOpen() || connection_->saysFull());
     if (writes() && isRefused) disk_.countRefusal(connection_->saysFull());
-    return fail();
+    if (!writes() || connection_ == nullptr || !connection_->isHeldUp()) return fail();
+    disk_.connections_->giveBack(std::move(connection_));  // the disk is fine, and so is another file
+    return false;
 }
 
 /// Always false.
@@ -80,7 +85,10 @@ bool FtpFile::beginWriting(std::int64_t offset) {
     return writes() && !hasFailed_ && offset == length_ && (connection_ != nullptr || begin("APPE", 0));
 }
 
+/// A full server loses what it took last, and vsftpd lets nobody read a file while it takes more of it. So an upload
+/// ends soon, but where that takes long, as the server is far away, less often.
 bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
+    const std::int64_t start = quenor::Clock::steady();
     if (!beginWriting(offset)) return false;
     for (std::size_t done = 0; done < length;) {
         const int size = static_cast<int>(std::min(length - done, LargestPiece));
@@ -88,7 +96,11 @@ bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
         done += size;
     }
     length_ += static_cast<std::int64_t>(length);
-    return !disk_.connections_->areAwaited() || sync();
+    if (start < nextEnd_ && !disk_.connections_->areAwaited()) return true;
+    const bool isSafe = sync();
+    const std::int64_t now = quenor::Clock::steady();
+    nextEnd_ = now + std::max(ShortestUpload, 4 * (now - start));  // each takes a port for a minute
+    return isSafe;
 }
 
 std::int64_t FtpFile::writeNoWait(const void* data, std::size_t length, std::int64_t offset) {

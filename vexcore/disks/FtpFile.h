@@ -35,6 +35,7 @@ private:
     std::int64_t length_;
     const std::int64_t opened_ = quenor::Clock::steady();
     std::int64_t place_ = 0;                     // of the next byte that is read
+    std::int64_t nextEnd_ = 0;                   // of an upload, on the steady clock
     bool hasFailed_ = false;                     // it isn't known how much of the last write is there
     std::unique_ptr<FtpConnection> connection_;  // while a transfer runs
 };
