@@ -19,6 +19,7 @@ struct DirectorySettings {
     std::int64_t usableSpace = 0;  // 0 takes what is free
     std::int64_t fileSize = 128 << 20;
     int alarmThreshold = 0;  // percent that may be full
+    bool operator==(const DirectorySettings&) const = default;
 
     bool isForBackups() const { return attribute == 4; }
     bool takesRecordings() const { return isEnabled && attribute != 2 && attribute != 3; }

@@ -99,23 +99,26 @@ void RecordDirectories::setDirectories(const std::vector<DirectorySettings>& set
     std::vector<Place> old;
     {
         const std::lock_guard guard(mutex_);
-        lastChange_ = quenor::Clock::steady();
         // The present ones count until all others are made: should memory run out, recordings go on.
         std::vector<Place> present;
         old = places_;
+        bool isNews = false;  // an application may name the same again and again
         for (const DirectorySettings& wanted : joinFolders(settings)) {
             const auto known = std::find_if(old.begin(), old.end(), [&](const Place& place) {
                 return place.directory->settings().root == wanted.root;
             });
             if (known != old.end()) {
                 findDisk(wanted.kind, wanted.diskName);  // tells a share its new password
+                isNews |= known->directory->settings() != wanted;
                 known->directory->change(wanted);
                 present.push_back(*known);
                 old.erase(known);
             } else if (const auto made = make_(wanted)) {
                 present.push_back({made, nullptr});
+                isNews = true;
             }
         }
+        if (isNews || !old.empty()) lastChange_ = quenor::Clock::steady();
         places_.swap(present);
         quenor::withinMemory("a disk's thread", [this] { startWorkers(); });
     }
@@ -153,9 +156,12 @@ void RecordDirectories::setPolicy(const SourcePolicy& policy) {
     SourcePolicy own = policy;
     const std::lock_guard guard(mutex_);
     policies_.reserve(policies_.size() + 1);  // first, as the camera is recorded by the old one when memory runs out
+    const bool isKnown = std::any_of(policies_.begin(), policies_.end(), [&](const SourcePolicy& p) {
+        return p.source.isSameCamera(policy.source) && p.keepsLike(policy);
+    });
     std::erase_if(policies_, [&](const SourcePolicy& p) { return p.source.isSameCamera(policy.source); });
     policies_.push_back(std::move(own));
-    lastChange_ = quenor::Clock::steady();
+    if (!isKnown) lastChange_ = quenor::Clock::steady();
     for (const Place& place : places_) {
         if (place.directory->settings().group == policy.group) place.directory->add(policy);
     }
