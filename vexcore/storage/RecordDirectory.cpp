@@ -165,14 +165,17 @@ void RecordDirectory::keepToday(const OldRecord& record) {
     ofToday_[record] = quenor::Clock::steady();
 }
 
-bool RecordDirectory::isOfToday(const OldRecord& record) {
-    const std::int64_t yesterday = quenor::Clock::steady() - quenor::MicrosecondsPerDay;
+bool RecordDirectory::isOfToday(const OldRecord& record) const {
     const std::lock_guard guard(mutex_);
-    std::erase_if(ofToday_, [&](const auto& begun) { return begun.second < yesterday; });
     return ofToday_.contains(record);
 }
 
 void RecordDirectory::deleteOutdated(std::int64_t now) {
+    {
+        const std::int64_t yesterday = quenor::Clock::steady() - quenor::MicrosecondsPerDay;
+        const std::lock_guard guard(mutex_);  // also where nothing is deleted for its age: they would grow for ever
+        std::erase_if(ofToday_, [&](const auto& begun) { return begun.second < yesterday; });
+    }
     if (!isUsable() || !clock_.isTrusted()) return;
     const auto visit = [&](const RecordDay& day) {
         // Asked for each file, as somebody may decide to keep them meanwhile.

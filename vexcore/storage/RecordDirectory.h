@@ -170,7 +170,7 @@ private:
     std::vector<OldRecord> findEarliest();
     void addUnlocked();
     bool isLocked(const OldRecord& record);
-    bool isOfToday(const OldRecord& record);
+    bool isOfToday(const OldRecord& record) const;
     int judge(bool isPrepared);
     int failure() const;
     bool isNews(int code);
