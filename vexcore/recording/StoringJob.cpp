@@ -22,6 +22,7 @@ constexpr std::int64_t RetryInterval = Second, LastTries = 10 * Second;
 constexpr std::int64_t LongestTurn = 10 * Second;  // then the other cameras of the thread are next
 constexpr std::int64_t LongestPause = 60 * Second;
 constexpr int MostPatience = 8;
+constexpr std::int64_t LongestFarewell = 3 * Second;  // to disks that the backup disk stands in for
 
 std::unique_ptr<IRecordStorage> makeStorage(TSFrameQueue::Frames frames, RecordDirectories& directories,
                                             HeldFrames& held, bool takesOver) {
@@ -51,7 +52,10 @@ StoringJob::StoringJob(const RecordInfo& source, RecordDirectories& directories,
 
 bool StoringJob::waitsTooLong() const {
     const std::int64_t since = waitsSince_;
-    return since != 0 && quenor::Clock::steady() - since > patience_ * AnswerWatch::LongestWait;
+    // When the backup disk is next, all others hang, have failed or are too slow.
+    const bool isCalledAway = isBackup_ && mustReopen_;
+    const std::int64_t longest = isCalledAway ? LongestFarewell : patience_ * AnswerWatch::LongestWait;
+    return since != 0 && quenor::Clock::steady() - since > longest;
 }
 
 std::shared_ptr<StoringJob> StoringJob::goOnElsewhere(RecordThreads& threads) {

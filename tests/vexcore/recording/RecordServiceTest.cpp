@@ -468,6 +468,33 @@ TEST(RecordService, GoesOnElsewhereWhenADiskHangsForGood) {
     EXPECT_EQ(disks.recorded(camera.source), range(0, sent));
 }
 
+/// The camera that notices it first goes over to the other one, as nobody knows yet that this one hangs, too.
+TEST(RecordService, LosesNothingWhereAllDisksHangButTheBackupDisk) {
+    PictureClock clock;
+    TestDisks disks({"a", "b", "backup"}, 4 << 20);
+    disks.setForBackups(2);
+    disks.start();
+    Camera camera(disks, 1, 0, 500'000);  // more than may wait in any case
+    camera.service->setReasons({ByPlan}, false);
+    camera.sendSlowly(30, clock);
+    disks.awaitState(0);
+    {
+        DiskFault a(disks.folder / "a", DiskFault::Stuck), b(disks.folder / "b", DiskFault::Stuck);
+        while (disks.states().size() < 2) {
+            camera.sendSlowly(1, clock);
+            usleep(1000);
+        }
+        a.awaitCall();
+        b.awaitCall();
+        camera.service->recordToBackup(true);
+        for (int i = 0; i < 10 * 25; ++i, usleep(1000)) camera.sendSlowly(1, clock);
+        disks.awaitState(0);
+    }
+    camera.service.reset();
+    disks.threads.reset();
+    EXPECT_EQ(disks.recorded(camera.source), range(0, camera.pictures.count()));
+}
+
 /// Whoever was given up goes on with what he was writing, on the same disks as his successors.
 TEST(RecordService, LosesNothingWhenDisksAnswerLate) {
     quenor::ClockShift clock;
