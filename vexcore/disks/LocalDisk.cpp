@@ -54,7 +54,7 @@ void LocalDisk::closeFiles() {
 }
 
 bool LocalDisk::hasFewFilesOpen() {
-    constexpr std::size_t few = 16;
+    constexpr std::size_t few = 32;
     const std::lock_guard guard(mutex_);
     return used_.size() <= few;
 }
