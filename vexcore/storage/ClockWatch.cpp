@@ -47,12 +47,15 @@ bool ClockWatch::look(Disk& disk, const std::string& folder, std::int64_t newest
     const std::string path = folder + "/clock";
     Remembered old;
     if (!old.read(disk, path)) return false;  // somebody may have set the clock, and that still has to be judged
+    const long long run = old.run;
     if (before != 0) old.run += (last_ - before) / Second;
     const bool isAhead = old.time > 0 && now > old.time + old.run + SecondsPerDay && old.run < SecondsPerDay;
-    // A computer without a battery for its clock begins in the past each time, until a time server is asked. The disk
-    // may even remember that past, from its first day.
-    const bool isBehind = now < std::max<std::int64_t>(old.time, newest) - SecondsPerDay && old.run < SecondsPerDay;
-    const Remembered next = isAhead || isBehind ? old : Remembered{now, 0};
+    // A computer without a battery for its clock begins in the past each time, until a time server is asked.
+    const bool isBehind = now < old.time - SecondsPerDay && old.run < SecondsPerDay;
+    // The disk may even remember that past, from its first day. Or its newest recording is from when the clock was
+    // ahead, and all is well now: the time goes on, and what has run since a jump neither grows nor is forgotten.
+    const bool mayBeBehind = now < newest - SecondsPerDay && old.run < SecondsPerDay;
+    const Remembered next = isAhead || isBehind ? old : Remembered{now, mayBeBehind ? run : 0};
     next.write(disk, path);
     isTrusted_ = !isAhead;
     ahead_ = wall - last_;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
 #include "platform/Clock.h"
 #include "platform/TimeUnits.h"
 #include "tests/ScriptProgram.h"
@@ -30,4 +32,32 @@ TEST(ClockWatch, RemembersTheTimeOnAServerThatIsFull) {
     ClockWatch next;
     EXPECT_TRUE(look(next, {}));
     EXPECT_FALSE(next.isTrusted());
+}
+
+/// Otherwise each night without the recorder counts as a jump until that date has come, or a jump is believed at once.
+TEST(ClockWatch, KnowsTheTimeThoughTheDiskHasRecordingsFromWhenItWasAhead) {
+    constexpr std::int64_t hour = quenor::MicrosecondsPerHour, year = 365 * quenor::MicrosecondsPerDay;
+    const TempFolder folder;
+    quenor::ClockShift clock;
+    const auto disk = findDisk(DiskKind::Local, folder / "");
+    const std::int64_t newest = (quenor::Clock::localWall() + year) / Second;
+    ClockWatch().look(*disk, disk->root());  // before that
+    std::optional<ClockWatch> watch;
+    const auto look = [&] { return watch->look(*disk, disk->root(), newest); };
+    for (int day = 0; day < 3; ++day) {
+        watch.emplace();
+        for (int i = 0; i < 8; ++i) {
+            EXPECT_FALSE(look()) << "on day " << day;
+            clock.advance(hour);
+        }
+        clock.advance(16 * hour);
+    }
+    clock.setWall(quenor::Clock::wall() + year / 2);
+    watch.emplace();
+    EXPECT_TRUE(look());
+    for (int i = 0; i < 20; ++i) {
+        clock.advance(hour);
+        look();
+        EXPECT_FALSE(watch->isTrusted()) << "after hour " << i;
+    }
 }
