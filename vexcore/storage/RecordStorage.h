@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "base/thread/WithinMemory.h"
 #include "vexcore/storage/IRecordStorage.h"
 #include "vexcore/storage/RecordDirectories.h"
 #include "vexcore/storage/WastedFiles.h"
@@ -26,7 +27,9 @@ public:
     /// Who takes over from somebody that waits for a disk begins with what that one may still store, too.
     RecordStorage(RecordDirectories& directories, HeldFrames& held, bool takesOver = false)
         : directories_(directories), held_(held), isRepeating_(takesOver) {}
-    ~RecordStorage() override { close(); }
+    ~RecordStorage() override {
+        quenor::withinMemory("the end of a file", [this] { close(); });
+    }
 
     /// Colons in the address become hyphens, as in the names of files.
     int open(const RecordSource& source, bool isBackup) override;
