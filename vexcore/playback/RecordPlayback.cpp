@@ -161,7 +161,9 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
     const TimelineFile& next = files_[number];
     auto file = next.disk->open(next.path(), FileUse::Play);
     if (file == nullptr) {
-        if (next.disk->presenceOf(next.path()) != Disk::Presence::No) isRefused_ |= refused_.insert(next.path()).second;
+        // Of a disk that was taken out meanwhile, only its place says that the file isn't there.
+        if (next.disk->isBarePlace() || next.disk->presenceOf(next.path()) != Disk::Presence::No)
+            isRefused_ |= refused_.insert(next.path()).second;
         forgetMissing(next);
         return false;
     }

@@ -111,9 +111,11 @@ int RecordPlayback::locatePreviousKey(std::int64_t time) {
     if (!isOpen_) return Result::RecordNotOpen;
     if (time <= time_.begin) return Result::RecordBeforeBegin;
     const int found = locateTime(time);
-    if (found != 0 && found != Result::RecordNoData) return found;
-    // Behind everything, the last picture is the one before that time.
-    while (found == Result::RecordNoData && enterNext()) {
+    const bool isBehind = found == Result::RecordNoData || found == Result::RecordOpenFailed;
+    if (found != 0 && !isBehind) return found;
+    isRefused_ |= found == Result::RecordOpenFailed;  // the next read tells of it
+    // Behind everything that can be played, the last picture is the one before that time.
+    while (isBehind && enterNext()) {
     }
     const auto& items = entry().items;
     const auto next = std::find_if(items.begin(), items.end(),

@@ -321,6 +321,9 @@ TEST(RecordPlayback, TellsOfAFileThatItCannotOpenAndGoesOn) {
         ASSERT_EQ(playback.open(files.recorder.disks, Gate, {Noon}), 0);
         EXPECT_EQ(playToEnd(playback), Result::RecordOpenFailed) << closed;
         EXPECT_EQ(playToEnd(playback), 0) << closed;
+        if (closed < 4) continue;
+        EXPECT_EQ(playback.locatePreviousKey(files.entries->at(4).head.beginTime + 3), 0);
+        EXPECT_EQ(playToEnd(playback), Result::RecordOpenFailed) << "behind the last one that can be played";
     }
 }
 
