@@ -35,11 +35,14 @@ bool isInOtherNetwork(const FoundDeviceInfo& device) {
            });
 }
 
-std::string hintForReading(int result, const FoundDeviceInfo& device) {
+std::string hintForReading(int result, const FoundDeviceInfo& device, bool isAlone) {
     if (isWrongLogin(result)) return "msg_ReadWrongLogin";
     const bool hearsGroup = device.getDeviceType() != sessionOnly;
-    if (result == quenor::Result::InvalidDevice) return hearsGroup ? "msg_ReadAnotherDevice" : "msg_AnotherDevice";
-    return hearsGroup && isNoAnswer(result) && isInOtherNetwork(device) ? "msg_ReadOtherNetwork" : "msg_ReadFail";
+    if (hearsGroup && isNoAnswer(result) && isInOtherNetwork(device)) return "msg_ReadOtherNetwork";
+    // When one of several devices gets an address of its own, this computer asks it for the old one a while longer.
+    const bool isAnother = result == quenor::Result::InvalidDevice || (isNoAnswer(result) && !isAlone);
+    if (isAnother) return hearsGroup ? "msg_ReadAnotherDevice" : "msg_AnotherDevice";
+    return "msg_ReadFail";
 }
 
 std::string hintForChange(int result, bool wasSent) {
@@ -135,7 +138,7 @@ void NetworkSettings::Job::finish(int result) {
     if (result == quenor::Result::CannotEncipher) {
         outcome_.hint = "msg_KeyLength";
     } else if (result != 0) {
-        outcome_.hint = wanted_ ? hintForChange(result, wasSent_) : hintForReading(result, found_);
+        outcome_.hint = wanted_ ? hintForChange(result, wasSent_) : hintForReading(result, found_, access_.isAlone);
     }
     if (!cancelled_) done_(outcome_);
 }
