@@ -15,7 +15,11 @@ constexpr std::int64_t LongestClosing = 5 * quenor::Second;  // as the disk has 
 
 void EndedFiles::close(const std::shared_ptr<RecordWriter>& writer) {
     const std::unique_lock guard(closingMutex_, std::try_to_lock);
-    guard || !writer->finish() ? static_cast<void>(writer->close()) : add(writer);
+    if (!guard && writer->finish()) {
+        add(writer);
+    } else {
+        writer->close();
+    }
 }
 
 void EndedFiles::add(std::shared_ptr<RecordWriter> writer) {

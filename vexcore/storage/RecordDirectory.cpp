@@ -274,7 +274,11 @@ int RecordDirectory::judge(bool isPrepared) {
 }
 
 void RecordDirectory::close(const std::shared_ptr<RecordWriter>& writer) {
-    stopped_ ? static_cast<void>(writer->close()) : ended_.close(writer);  // no turn comes any more
+    if (stopped_) {
+        writer->close();  // no turn comes any more
+    } else {
+        ended_.close(writer);
+    }
 }
 
 DirectorySettings RecordDirectory::settings() const {

@@ -73,41 +73,48 @@ int RecordStorage::write(const RecordBlock& block) {
     return result != 0 ? result : store(block);
 }
 
-int RecordStorage::startFile(const RecordBlock& block) {
-    // Who plays what is being recorded waits for more until the next file has begun.
-    const std::shared_ptr<RecordWriter> last = takeWriter();
-    if (last != nullptr) {
-        const RecordDirectory::Waiting waiting(*directory_);
-        const bool isElsewhere = !directories_.isFor(source_, isBackup_, directory_);
-        // Unless the camera may go on in it, that has time.
-        const bool isOver = !mayContinue_ || isElsewhere || dayName(lastVideoSecond_) != last->place().day.day;
-        isOver ? directory_->close(last) : static_cast<void>(last->close());
-        wasted_.add(directory_, last->place(), last->length());
-        ended_ = isElsewhere ? std::nullopt : std::optional(last->place().record());
+/// Ends the present file, if there is one. Who plays what is being recorded waits for more as long as its writer lives.
+std::shared_ptr<RecordWriter> RecordStorage::endFile() {
+    std::shared_ptr<RecordWriter> last = takeWriter();
+    if (last == nullptr) return last;
+    const RecordDirectory::Waiting waiting(*directory_);
+    const bool isElsewhere = !directories_.isFor(source_, isBackup_, directory_);
+    // Unless the camera may go on in it, that has time.
+    const bool isOver = !mayContinue_ || isElsewhere || dayName(lastVideoSecond_) != last->place().day.day;
+    if (isOver) {
+        directory_->close(last);
+    } else {
+        last->close();
     }
-    if (!block.isVideo || (needsFile_ && !block.isKey && !block.continues)) {
-        needsFile_ = true;
-        return Result::RecordFrameDropped;
-    }
-    needsFile_ = true;
-    RecordRequest request{source_, lastVideoSecond_, block.timeZone, block.daylightSaving, block.stream, mayContinue_};
-    request.endedIn = directory_;
-    // Only the camera's newest file may go on. In an older one, this would be played before what came in between.
-    if (mayContinue_) {
-        const auto newest = directories_.lastOf(request, request.lastTime);
-        // Otherwise another program has recorded it meanwhile, or a disk has just gone.
-        const bool isSure = newest == nullptr || directory_ == nullptr || newest == directory_;
-        if (isSure) request.last = newest != nullptr ? newest : directory_;
-        // What it recorded there last may have made room since, and a disk that hangs may have newer files than the
-        // rest.
-        if (newest == nullptr) request.lastTime = lastStored_ - LongestPart;
-    }
+    wasted_.add(directory_, last->place(), last->length());
+    ended_ = isElsewhere ? std::nullopt : std::optional(last->place().record());
+    return last;
+}
+
+/// Only the camera's newest file may go on. In an older one, this would be played before what came in between.
+void RecordStorage::findNewest(RecordRequest& request) const {
+    const auto newest = directories_.lastOf(request, request.lastTime);
+    // Otherwise another program has recorded it meanwhile, or a disk has just gone.
+    const bool isSure = newest == nullptr || directory_ == nullptr || newest == directory_;
+    if (isSure) request.last = newest != nullptr ? newest : directory_;
+    // What it recorded there last may have made room since, and a disk that hangs may have newer files than the rest.
+    if (newest == nullptr) request.lastTime = lastStored_ - LongestPart;
     request.mayContinue = request.last != nullptr;
+}
+
+int RecordStorage::startFile(const RecordBlock& block) {
+    const std::shared_ptr<RecordWriter> last = endFile();  // until the next one has begun
+    const bool isUseless = !block.isVideo || (needsFile_ && !block.isKey && !block.continues);
+    needsFile_ = true;
+    if (isUseless) return Result::RecordFrameDropped;
+    RecordRequest request{source_, lastVideoSecond_, block.timeZone, block.daylightSaving, block.stream};
+    request.endedIn = directory_;
+    if (mayContinue_) findNewest(request);
     request.ended = ended_;
     request.isOver = [this] { return held_.areLost(); };
     wasted_.makeRoom();
     RecordPlace place;
-    int result = directories_.createFile(request, isBackup_, place, directory_);
+    const int result = directories_.createFile(request, isBackup_, place, directory_);
     if (result != 0) return result;
     ended_ = std::nullopt;
     wasted_.remove(place);
@@ -116,10 +123,14 @@ int RecordStorage::startFile(const RecordBlock& block) {
         directory_->takeBack(place);
         return Result::RecordFrameDropped;
     }
+    return openFile(std::move(place));
+}
+
+int RecordStorage::openFile(RecordPlace place) {
     writer_ = std::make_shared<RecordWriter>(std::move(place));
     const RecordDirectory::Waiting waiting(*directory_);
     bool isRefused = false;
-    result = use([&] { return writer_->open(); }, isRefused);
+    const int result = use([&] { return writer_->open(); }, isRefused);
     if (result != 0) {
         const RecordPlace unused = writer_->place();
         writer_ = nullptr;

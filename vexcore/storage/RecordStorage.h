@@ -39,6 +39,9 @@ public:
 private:
     int store(const RecordBlock& block);
     int startFile(const RecordBlock& block);
+    std::shared_ptr<RecordWriter> endFile();
+    void findNewest(RecordRequest& request) const;
+    int openFile(RecordPlace place);
     int use(const std::function<int()>& write, bool& isRefused);
     int leaveRefused(std::int64_t taken);
     std::shared_ptr<RecordWriter> takeWriter();
