@@ -16,7 +16,8 @@ public:
 
     /// Where recordings lie, for all retrievers and searchers. An empty list changes nothing.
     void setRecordDirInfoList(const std::vector<RecordDirInfo>& directories);
-    /// Adds an item for each camera, without times when nothing fits.
+    /// Adds an item for each camera, without times when nothing fits. Gives what RecordRetriever::query() does, also
+    /// where a disk is missing or can't be read.
     int query(const RecordQueryCondition& condition, std::vector<RecordQueryResult>& results);
 };
 

@@ -20,9 +20,10 @@ class VEXCORE_API IRecordStateListener {
 public:
     virtual ~IRecordStateListener() = default;
 
-    /// Comes when the state has changed; what it returns makes no difference. Until a lost camera is connected again,
-    /// Written isn't told, though its last pictures are still written. Why it can't be written, IAlarmListenerEx hears
-    /// as RecorderAlarm::WritingFails.
+    /// Comes when the state has changed; what it returns makes no difference. A camera that falls silent, as when a
+    /// cable is pulled, counts as before for half a minute or more; searches show such gaps. Until a lost camera is
+    /// connected again, Written isn't told, though its last pictures are still written. Why it can't be written,
+    /// IAlarmListenerEx hears as RecorderAlarm::WritingFails.
     virtual int onRecordState(const char* deviceId, int cameraId, int state) = 0;
 };
 

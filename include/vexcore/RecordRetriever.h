@@ -92,9 +92,9 @@ public:
     // neither locked nor deleted, and what lies on a disk that is missing can't either: they do the rest, and then say
     // so, also where a server doesn't answer and nobody knows.
 
-    /// What is locked is never deleted to make room; `query` tells it. Of a time that isn't over yet, only what is
-    /// there by now is locked: lock again some four seconds after its end. -728 (RecordNoData) when nothing was
-    /// recorded then.
+    /// What is locked is never deleted to make room, with the whole files that it lies in: a disk that holds nothing
+    /// else records nothing more. `query` tells it. Of a time that isn't over yet, only what is there by now is locked:
+    /// lock again some four seconds after its end. -728 (RecordNoData) when nothing was recorded then.
     static int lockRecord(const RecordInfo& record);
     static int unlockRecord(const RecordInfo& record);
     // What is still recorded or played, by any program, stays, and both say so; locked recordings go. Nothing brings

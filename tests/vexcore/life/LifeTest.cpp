@@ -14,6 +14,9 @@
 //     LIFE=17 vexcore_life_tests                              plays life 17
 //     LIFE=1 LAST_LIFE=500 LIFE_HOURS=24 vexcore_life_tests   plays 500 lives of a day until one fails
 //     LIFE=17 LIFE_KEEP=/tmp/17 vexcore_life_tests            keeps its story, its disks and the recorder's logs
+//
+// The same life leaves the same bytes on its disks. So whoever tidies the recorder up, and wants to change nothing by
+// that, plays some before and after and compares them.
 
 #include <gtest/gtest.h>
 
