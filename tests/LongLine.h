@@ -14,8 +14,8 @@ ip address add 10.9.0.1/24 dev near
 ip link set near up
 ip link set far up
 ip neighbour add 10.9.0.2 lladdr 02:00:00:00:00:02 dev near
-/usr/bin/python3 )" +
-           testFolder() + "/long_line.py far 300\n";
+/usr/bin/python3 ')" +
+           testFolder() + "/long_line.py' far 300\n";
 }
 
 }  // namespace quenor
