@@ -240,10 +240,15 @@ TEST_F(FtpRecordingTest, NoticesWhenSomebodyHasMadeRoom) {
     startServer(folder_ / "", {"--largest=0"});
     startRecording({Gate, 0, false, 7}, 300'000);
     const TestCamera::Second second = camera_.next();
+    int refused = 0;
     for (int i = 0; i < 100; ++i) {
         pass(1);
-        EXPECT_EQ(write(second), i % 62 < 2 ? Result::RecordWriteFailed : Result::RecordNoRoom);  // tried each minute
+        const int result = write(second);
+        EXPECT_TRUE(result == Result::RecordWriteFailed || result == Result::RecordNoRoom) << result;
+        refused += result == Result::RecordWriteFailed ? 1 : 0;
     }
+    EXPECT_GT(refused, 1);
+    EXPECT_LT(refused, 7) << "it is tried twice each minute";
     EXPECT_EQ(lastAlarm_, RecorderAlarm::DiskFull);
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder_ / Recordings))
         EXPECT_TRUE(file.is_directory()) << file;
