@@ -53,9 +53,12 @@ struct Drives {
     std::int64_t lastArrival = 0;  // of something that a backup disk had
     Drive* begin() { return all; }
     Drive* end() { return all + count; }
-    /// Whether something has happened to one of them since then, so that nobody knows what he finds.
+    /// Whether something has happened to one of them since then, or transfers still break, so that nobody knows what he
+    /// finds.
     bool haveChanged(std::int64_t since) {
-        return std::any_of(begin(), end(), [&](const Drive& drive) { return drive.changed >= since; });
+        return std::any_of(begin(), end(), [&](const Drive& drive) {
+            return drive.changed >= since || drive.trouble == Drive::Breaks;
+        });
     }
 };
 extern Drives* drives;

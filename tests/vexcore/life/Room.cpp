@@ -62,8 +62,9 @@ int countLocked(const Camera& camera, const std::multiset<std::int64_t>& files) 
 /// Whether a file that begins then was recorded before that moment, as far as its pictures tell. With wrong clocks,
 /// what is recorded later may have an earlier time.
 bool wasRecordedBefore(const Camera& camera, std::int64_t begin, std::int64_t sent) {
+    const auto isNear = [begin](std::int64_t time) { return time != 0 && std::abs(time / Second - begin) <= 10; };
     return std::none_of(camera.pictures + camera.firstSince(sent), camera.pictures + camera.count,
-                        [&](const Picture& picture) { return std::abs(picture.time / Second - begin) <= 10; });
+                        [&](const Picture& picture) { return isNear(picture.time) || isNear(picture.otherTime); });
 }
 
 }  // namespace
