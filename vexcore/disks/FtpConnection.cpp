@@ -160,6 +160,8 @@ bool FtpConnection::begin(std::string_view verb, std::string_view path, std::int
     return started;
 }
 
+bool FtpConnection::hasArrived() { return data_ != nullptr && data_->waitReadable(0) == 0; }
+
 int FtpConnection::receive(void* buffer, int size) {
     if (data_ == nullptr) return -1;
     const int count = data_->recv(buffer, size, patienceMs_);

@@ -57,6 +57,8 @@ public:
     bool begin(std::string_view verb, std::string_view path = {}, std::int64_t offset = 0);
     /// Whether the server got ready for it and then said nothing, as vsftpd does to who adds to a file that is played.
     bool isHeldUp() const { return isHeldUp_; }
+    /// Whether the next call doesn't have to wait.
+    bool hasArrived();
     /// Bytes, 0 at the end, -1 when it failed.
     int receive(void* buffer, int size);
     bool send(const void* data, int length);

@@ -9,6 +9,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::size_t LargestPiece = 64 << 10;  // over a slow line each has to get away within the patience
+constexpr std::int64_t MostAhead = 4 << 20;
 constexpr std::int64_t ShortestUpload = quenor::Second / 2;
 
 }  // namespace
@@ -53,20 +54,41 @@ bool FtpFile::letGo() {
 
 std::int64_t FtpFile::read(void* buffer, std::size_t length, std::int64_t offset) {
     if (writes()) return -1;
-    bool mayHaveEnded = connection_ != nullptr && offset == place_;  // while whoever plays it paused
-    if (!mayHaveEnded) {
+    char* bytes = static_cast<char*>(buffer);
+    const std::int64_t begin = place_ - static_cast<std::int64_t>(ahead_.size());
+    std::size_t done = offset >= begin && offset < place_ ? ahead_.copy(bytes, length, offset - begin) : 0;
+    if (done < length) {
+        ahead_.clear();
+        const std::int64_t count = receive(bytes + done, length - done, offset + static_cast<std::int64_t>(done));
+        if (count < 0) return count;
+        done += count;
+    }
+    const auto size = static_cast<std::int64_t>(done);
+    if (use_ == FileUse::Play) readAhead(offset + size);
+    return size;
+}
+
+std::int64_t FtpFile::receive(char* buffer, std::size_t length, std::int64_t offset) {
+    // While whoever plays it paused, the server may have ended the transfer, or been started anew.
+    bool mayHaveEnded = offset == place_ && offset > 0;
+    const auto goOn = [&] {
+        if (!std::exchange(mayHaveEnded, false) || !begin("RETR", place_)) return false;
+        disk_.state_ = Disk::Usable;  // or nothing else there could be played until the next check
+        return true;
+    };
+    if (connection_ == nullptr || offset != place_) {
         letGo();
         if (offset >= length_) return 0;
-        if (!begin("RETR", offset)) return -1;
         place_ = offset;
+        if (!begin("RETR", offset) && !goOn()) return -1;
     }
     // Who plays it takes his time between two pieces.
     const std::int64_t since = use_ == FileUse::Read ? opened_ : quenor::Clock::steady();
     std::size_t done = 0;
     while (done < length) {
         const int size = static_cast<int>(std::min(length - done, LargestPiece));
-        const int count = disk_.isLate(since, remote_) ? connection_->giveUp()
-                                                       : connection_->receive(static_cast<char*>(buffer) + done, size);
+        const int count =
+            disk_.isLate(since, remote_) ? connection_->giveUp() : connection_->receive(buffer + done, size);
         if (count > 0) {
             done += count;
             place_ += count;
@@ -75,10 +97,31 @@ std::int64_t FtpFile::read(void* buffer, std::size_t length, std::int64_t offset
         const bool isComplete = count == 0 && connection_->end();
         letGo();
         if (isComplete) break;
-        if (!std::exchange(mayHaveEnded, false) || !begin("RETR", place_)) return -1;
-        disk_.state_ = Disk::Usable;  // or nothing else there could be played until the next check
+        if (!goOn()) return -1;
     }
     return static_cast<std::int64_t>(done);
+}
+
+/// vsftpd lets nobody add to a file while it sends it, and who plays one takes his time. So what has come is taken from
+/// the connection at once, and that is left as soon as there is enough for some seconds.
+void FtpFile::readAhead(std::int64_t next) {
+    if (connection_ == nullptr) return;
+    const std::size_t passed = ahead_.size() - (place_ - next);
+    if (passed > ahead_.size() / 2) ahead_.erase(0, passed);
+    while (connection_ != nullptr && connection_->hasArrived()) {
+        const std::size_t size = ahead_.size();
+        ahead_.resize(size + LargestPiece);
+        const int count = std::max(connection_->receive(&ahead_[size], LargestPiece), 0);
+        ahead_.resize(size + count);
+        place_ += count;
+        if (count == 0) {
+            connection_->end();  // if that wasn't the file's, the next read asks for the rest
+            letGo();
+        } else if (place_ - next >= MostAhead) {
+            connection_->leave();
+            disk_.connections_->giveBack(std::move(connection_));  // whatever it says to that, the disk is fine
+        }
+    }
 }
 
 bool FtpFile::beginWriting(std::int64_t offset) {

@@ -24,6 +24,8 @@ public:
 private:
     bool writes() const { return use_ == FileUse::Record || use_ == FileUse::Append; }
     bool begin(const char* verb, std::int64_t offset);
+    std::int64_t receive(char* buffer, std::size_t length, std::int64_t offset);
+    void readAhead(std::int64_t next);
     bool beginWriting(std::int64_t offset);
     bool letGo();
     bool fail();
@@ -34,7 +36,8 @@ private:
     const FileUse use_;
     std::int64_t length_;
     const std::int64_t opened_ = quenor::Clock::steady();
-    std::int64_t place_ = 0;                     // of the next byte that is read
+    std::int64_t place_ = 0;                     // of the next byte that comes
+    std::string ahead_;                          // the last ones before it, for whoever plays it
     std::int64_t nextEnd_ = 0;                   // of an upload, on the steady clock
     bool hasFailed_ = false;                     // it isn't known how much of the last write is there
     std::unique_ptr<FtpConnection> connection_;  // while a transfer runs

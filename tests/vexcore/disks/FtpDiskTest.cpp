@@ -36,6 +36,14 @@ protected:
         std::ifstream file(folder_ / ("rec/" + name), std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};
     }
+    /// More than waits on its way to whoever reads it.
+    std::string storeLong() const {
+        std::string all;
+        while (all.size() < 30 << 20) all += std::to_string(all.size()) + ' ';
+        std::filesystem::create_directories(folder_ / "rec");
+        std::ofstream(folder_ / "rec/long", std::ios::binary) << all;
+        return all;
+    }
 
     const TempFolder folder_;
     std::string port_;
@@ -224,18 +232,40 @@ TEST_F(FtpDiskTest, ComesWithAllAtOnceWhereAServerIsSlowToGreet) {
 
 /// Servers end a transfer after some minutes without progress, as when somebody pauses.
 TEST_F(FtpDiskTest, ReadsOnWhereAServerHasEndedTheTransfer) {
-    std::string all;
-    while (all.size() < 30 << 20) all += std::to_string(all.size()) + ' ';  // more than waits on its way
-    std::filesystem::create_directories(folder_ / "rec");
-    std::ofstream(folder_ / "rec/a", std::ios::binary) << all;
-    const auto file = disk_->open(Root + "/a", FileUse::Play);
+    const std::string all = storeLong();
+    for (const FileUse use : {FileUse::Read, FileUse::Play}) {
+        const auto file = disk_->open(Root + "/long", use);
+        ASSERT_NE(file, nullptr);
+        std::string read(all.size(), '\0');
+        const std::size_t first = 100'000;
+        ASSERT_EQ(file->read(read.data(), first, 0), first);
+        start();
+        EXPECT_EQ(file->read(&read[first], all.size() - first, first), all.size() - first);
+        EXPECT_TRUE(read == all);
+    }
+}
+
+/// One that has a transfer open keeps others from adding to the file on some servers, and from the server on others.
+TEST_F(FtpDiskTest, LeavesTheServerToOthersWhileSomebodyPlays) {
+    const std::string all = storeLong();
+    start("--most=1");
+    const auto file = disk_->open(Root + "/long", FileUse::Play);
     ASSERT_NE(file, nullptr);
-    std::string read(all.size(), '\0');
-    const std::size_t first = 100'000;
-    ASSERT_EQ(file->read(read.data(), first, 0), first);
-    start();
-    EXPECT_EQ(file->read(&read[first], all.size() - first, first), all.size() - first);
-    EXPECT_TRUE(read == all);
+    std::string played;
+    char piece[64 << 10];
+    bool isFree = false;
+    for (int i = 1; played.size() < all.size(); ++i) {
+        const std::int64_t count = file->read(piece, sizeof piece, static_cast<std::int64_t>(played.size()));
+        ASSERT_GT(count, 0) << played.size();
+        played.append(piece, count);
+        if (isFree) continue;
+        usleep(10'000);
+        isFree = i % 50 == 0 && disk_->makeFolder(Root + "/other");
+    }
+    EXPECT_TRUE(isFree);
+    EXPECT_TRUE(played == all);
+    EXPECT_EQ(file->read(piece, 1000, 5'000'000), 1000);
+    EXPECT_EQ(std::string(piece, 1000), all.substr(5'000'000, 1000));
 }
 
 TEST_F(FtpDiskTest, OutlivesAServerThatDisappearsInATransfer) {
