@@ -100,7 +100,7 @@ bool RecordWriter::flush() {
 /// Linux would leave most of a minute for its end, and a stick needs longer for that than cameras can wait. Of larger
 /// pieces, those of the other cameras would hold a sync up for seconds.
 void RecordWriter::beginFlush() {
-    if (length_ - begun_ < place_.piece() / 4) return;
+    if (length_ - begun_ < place_.piece() / 8) return;
     file_->beginSync(begun_, length_ - begun_);
     begun_ = length_;
 }

@@ -4,7 +4,11 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <algorithm>
 #include <filesystem>
+#include <memory>
+#include <utility>
+#include <vector>
 
 #include "platform/Clock.h"
 #include "platform/DiskFault.h"
@@ -40,7 +44,85 @@ protected:
     std::string givenBack_;
 };
 
+/// A stick that takes so many bytes a second, in the order in which it gets them.
+class Stick : public LocalDisk {
+public:
+    Stick(std::string root, std::int64_t speed) : LocalDisk(std::move(root)), speed_(speed) {}
+    std::int64_t longestSync() const { return longestSync_; }
+
+    std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
+        auto file = LocalDisk::open(path, use);
+        if (file == nullptr || !isRecordFile(std::filesystem::path(path).filename())) return file;
+        return std::make_unique<Recording>(*this, std::move(file));
+    }
+
+private:
+    class Recording : public DiskFile {
+    public:
+        Recording(Stick& stick, std::unique_ptr<DiskFile> file) : stick_(stick), file_(std::move(file)) {}
+        std::int64_t read(void* buffer, std::size_t length, std::int64_t offset) override {
+            return file_->read(buffer, length, offset);
+        }
+        bool write(const void* data, std::size_t length, std::int64_t offset) override {
+            inMemory_ += static_cast<std::int64_t>(length);
+            return file_->write(data, length, offset);
+        }
+        void beginSync(std::int64_t, std::int64_t length) override {
+            stick_.take(length);
+            inMemory_ -= length;
+        }
+        bool sync() override {
+            stick_.take(std::exchange(inMemory_, 0));
+            stick_.longestSync_ = std::max(stick_.longestSync_, stick_.busyUntil_ - quenor::Clock::steady());
+            return true;
+        }
+        std::int64_t length() override { return file_->length(); }
+
+    private:
+        Stick& stick_;
+        const std::unique_ptr<DiskFile> file_;
+        std::int64_t inMemory_ = 0;
+    };
+    void take(std::int64_t bytes) {
+        busyUntil_ = std::max(busyUntil_, quenor::Clock::steady()) + bytes * quenor::Second / speed_;
+    }
+
+    const std::int64_t speed_;
+    std::int64_t busyUntil_ = 0, longestSync_ = 0;
+};
+
 }  // namespace
+
+/// Of 10 MB/s, for 24 cameras that send nearly as much; all is a hundredth of that here. Each minute a camera waits
+/// for two syncs, of its pictures and of its index, and more than three seconds count as a slow write.
+TEST(RecordWriter, WaitsNotLongForASlowStickThatKeepsUp) {
+    constexpr int cameras = 24, interval = 2;
+    constexpr std::int64_t noon = 1'704'110'400;
+    const TempFolder folder;
+    const auto stick = std::make_shared<Stick>(folder / "", 100'000);
+    const std::string group(interval * 92'000 / cameras, 'x');
+    quenor::ClockShift clock;
+    std::vector<std::unique_ptr<RecordWriter>> writers;
+    for (int i = 0; i < cameras; ++i) {
+        const std::string source = "dev_1_10.0.0.5_" + std::to_string(i);
+        RecordPlace place{stick, {stick->root(), source, dayName(noon)}, {}, (128 << 20) / 100, true, {}};
+        place.head = {recordFileName(source, noon, i), noon, 8, 0, 640, 480, 1, 3};
+        ASSERT_TRUE(stick->makeFolder(place.day.folder()) && stick->clear(place.path(), place.sizeLimit));
+        ASSERT_TRUE(DayIndex::of(stick, place.day)->create());
+        writers.push_back(std::make_unique<RecordWriter>(place));
+        ASSERT_EQ(writers.back()->open(), 0);
+    }
+    const auto size = static_cast<std::int64_t>(group.size());
+    for (int second = 0; second < 120; second += interval) {
+        for (const auto& writer : writers) {
+            const RecordStretch stretch{noon + second, interval, size, true, true, false, {}};
+            ASSERT_EQ(writer->write(bytesOf(group.data(), group.size()), stretch), 0);
+            clock.advance(interval * quenor::Second / cameras);
+        }
+    }
+    EXPECT_GT(stick->longestSync(), 0);
+    EXPECT_LT(stick->longestSync(), 1.5 * quenor::Second);
+}
 
 TEST_F(RecordWriterTest, WritesWhatOthersRead) {
     RecordWriter writer(prepared(Noon));
