@@ -53,8 +53,9 @@ bool ClockWatch::look(Disk& disk, const std::string& folder, std::int64_t newest
     // A computer without a battery for its clock begins in the past each time, until a time server is asked.
     const bool isBehind = now < old.time - SecondsPerDay && old.run < SecondsPerDay;
     // The disk may even remember that past, from its first day. Or its newest recording is from when the clock was
-    // ahead, and all is well now: the time goes on, and what has run since a jump neither grows nor is forgotten.
-    const bool mayBeBehind = now < newest - SecondsPerDay && old.run < SecondsPerDay;
+    // ahead, and all is well now: the time goes on, and what has run since a jump neither grows nor is forgotten,
+    // unless this program has seen the clock come back.
+    const bool mayBeBehind = now < newest - SecondsPerDay && old.run < SecondsPerDay && !wasAhead_;
     const Remembered next = isAhead || isBehind ? old : Remembered{now, mayBeBehind ? run : 0};
     next.write(disk, path);
     isTrusted_ = !isAhead;

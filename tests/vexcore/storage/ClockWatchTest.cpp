@@ -61,3 +61,24 @@ TEST(ClockWatch, KnowsTheTimeThoughTheDiskHasRecordingsFromWhenItWasAhead) {
         EXPECT_FALSE(watch->isTrusted()) << "after hour " << i;
     }
 }
+
+/// Otherwise old recordings go within hours when somebody sets the clock wrong once more.
+TEST(ClockWatch, DoubtsEachJumpForADayThoughTheDiskHasRecordingsOfTheFirst) {
+    constexpr std::int64_t hour = quenor::MicrosecondsPerHour, year = 365 * quenor::MicrosecondsPerDay;
+    const TempFolder folder;
+    quenor::ClockShift clock;
+    const auto disk = findDisk(DiskKind::Local, folder / "");
+    const std::int64_t newest = (quenor::Clock::localWall() + year) / Second;
+    ClockWatch watch;
+    for (int jump = 1; jump <= 2; ++jump) {
+        watch.look(*disk, disk->root(), newest);
+        EXPECT_TRUE(watch.isTrusted());
+        clock.setWall(quenor::Clock::wall() + year);
+        for (int i = 0; i < 20; ++i) {
+            watch.look(*disk, disk->root(), newest);
+            EXPECT_FALSE(watch.isTrusted()) << "after hour " << i << " of jump " << jump;
+            clock.advance(hour);
+        }
+        clock.setWall(quenor::Clock::wall() - year);
+    }
+}
