@@ -19,6 +19,11 @@ namespace {
 constexpr std::int64_t LongestMove = 60 * quenor::Second;
 constexpr int MostLooks = 5;  // at a day again, for files that have gone from it
 
+/// Whether a disk isn't there, or only its place is: then that tells nothing of its files.
+bool isTakenOut(Disk& disk) {
+    return disk.isBarePlace() || (disk.hasIndexes() && disk.presenceOf(disk.root()) != Disk::Presence::Yes);
+}
+
 }  // namespace
 
 int RecordPlayback::open(const Disks& disks, const CameraChoice& camera, const TimeSpan& time) {
@@ -161,8 +166,7 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
     const TimelineFile& next = files_[number];
     auto file = next.disk->open(next.path(), FileUse::Play);
     if (file == nullptr) {
-        // Of a disk that was taken out meanwhile, only its place says that the file isn't there.
-        if (next.disk->isBarePlace() || next.disk->presenceOf(next.path()) != Disk::Presence::No)
+        if (next.disk->presenceOf(next.path()) != Disk::Presence::No || isTakenOut(*next.disk))
             isRefused_ |= refused_.insert(next.path()).second;
         forgetMissing(next);
         return false;
@@ -287,8 +291,13 @@ int RecordPlayback::read(char* buffer, int length) {
         // Asked before, too: a recording that ends meanwhile writes down its last second. Not where other days follow,
         // whose indexes would all be read for that.
         const auto& days = timeline_->days();
-        const bool wasRecorded = isNewest && days.upper_bound(day_) == days.end() && isStillRecorded();
+        const bool isLastDay = days.upper_bound(day_) == days.end();
+        const bool wasRecorded = isNewest && isLastDay && isStillRecorded();
         if ((isNewest ? grow() : enterNext()) || isRefused_) continue;
+        // Of a disk that was taken out, no day is known any more.
+        isRefused_ =
+            !isOver && !isLastDay && days.upper_bound(day_) == days.end() && isTakenOut(*files_[current_].disk);
+        if (isRefused_) continue;
         if (!isOver && (wasRecorded || isStillRecorded())) return Result::NotReady;
         if (isOver || begun == DayIndex::countBegun()) return 0;
     }

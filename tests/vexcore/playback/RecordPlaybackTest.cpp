@@ -327,6 +327,27 @@ TEST(RecordPlayback, TellsOfAFileThatItCannotOpenAndGoesOn) {
     }
 }
 
+/// Desktops mount a disk at a place that goes with it.
+TEST(RecordPlayback, TellsThatADiskHasGoneWithItsPlace) {
+    const std::int64_t midnight = Noon + quenor::SecondsPerDay / 2;
+    for (const std::int64_t begin : {Noon, midnight - 5}) {  // another file follows, or another day
+        const TempFolder folder;
+        std::filesystem::create_directory(folder / "disk");
+        {
+            TestRecorder recorder({folder / "disk"}, 20, {Gate});
+            recorder.camera.setTime(begin);
+            ASSERT_EQ(recorder.record(20), 0);
+        }
+        const auto disk = std::make_shared<LocalDisk>(folder / "disk");
+        ASSERT_EQ(disk->check(), Disk::Usable);
+        RecordPlayback playback;
+        ASSERT_EQ(playback.open({disk}, Gate, {begin}), 0);
+        std::filesystem::rename(folder / "disk", folder / "gone");
+        EXPECT_EQ(playToEnd(playback), Result::RecordOpenFailed) << begin - Noon;
+        EXPECT_EQ(playToEnd(playback), 0) << begin - Noon;
+    }
+}
+
 /// The original goes while somebody plays what of it has come to a server so far.
 TEST(RecordPlayback, GoesOnInACopyThatHasArrivedMeanwhile) {
     const TempFolder folder;
