@@ -113,7 +113,6 @@ int RecordPlayback::locatePreviousKey(std::int64_t time) {
     const int found = locateTime(time);
     const bool isBehind = found == Result::RecordNoData || found == Result::RecordOpenFailed;
     if (found != 0 && !isBehind) return found;
-    isRefused_ |= found == Result::RecordOpenFailed;  // the next read tells of it
     // Behind everything that can be played, the last picture is the one before that time.
     while (isBehind && enterNext()) {
     }
@@ -122,7 +121,10 @@ int RecordPlayback::locatePreviousKey(std::int64_t time) {
                                    [&](const IndexItem& item) { return entry().head.beginTime + item.time >= time; });
     const std::int64_t end = next == items.end() ? endOffset_ : std::min(next->offset, endOffset_);
     // Where there is no index, nothing else tells that the picture that was found is the last one until then.
-    return seekKeyBefore(found == 0 ? std::min(end, offset_ + 1) : end);
+    const int result = seekKeyBefore(found == 0 ? std::min(end, offset_ + 1) : end);
+    if (found != Result::RecordOpenFailed) return result;
+    isRefused_ = result == 0;  // the next read tells of it
+    return isRefused_ ? 0 : found;
 }
 
 }  // namespace vexcore

@@ -327,6 +327,18 @@ TEST(RecordPlayback, TellsOfAFileThatItCannotOpenAndGoesOn) {
     }
 }
 
+TEST(RecordPlayback, TellsOnTheWayBackThatNothingCanBeOpenedAnyMore) {
+    const FiveFiles files;
+    RecordPlayback playback;
+    ASSERT_EQ(playback.open(files.recorder.disks, Gate, {Noon}), 0);
+    ASSERT_EQ(playback.locateTime(files.entries->at(2).head.beginTime), 0);
+    for (int i = 0; i < 5; ++i) {
+        std::filesystem::remove(files.path(i));
+        ASSERT_EQ(mkfifo(files.path(i).c_str(), 0644), 0);
+    }
+    EXPECT_EQ(playback.locatePreviousKey(Noon + 5), Result::RecordOpenFailed) << "that is no begin";
+}
+
 /// Desktops mount a disk at a place that goes with it.
 TEST(RecordPlayback, TellsThatADiskHasGoneWithItsPlace) {
     const std::int64_t midnight = Noon + quenor::SecondsPerDay / 2;
