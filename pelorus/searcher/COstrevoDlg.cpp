@@ -163,8 +163,11 @@ NetworkSettings::Access COstrevoDlg::accessToDevice() {
     settings_.cancel();
     takeCipherKey(SearcherToolConfigReader(configPath().toStdString()));
     const ChosenDevice& device = pane_->getDevice();
-    const bool isShared = devices_->findOwner(device.found.getIp(), device.found.getDeviceId()).has_value();
-    return {.device = device, .account = pane_->getAccount(), .isAlone = !isShared};
+    const std::string &address = device.found.getIp(), &id = device.found.getDeviceId();
+    return {.device = device,
+            .account = pane_->getAccount(),
+            .isAlone = !devices_->findOwner(address, id),
+            .wasShared = devices_->hadOwner(address, id)};
 }
 
 void COstrevoDlg::askUserInfo() {

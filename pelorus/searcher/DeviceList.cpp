@@ -34,7 +34,7 @@ void DeviceList::showDevice(const FoundDeviceInfo& device) {
     const std::size_t number = entries_.size();
     const int row = addRow(textsOf(number, device));
     item(row, idColumn)->setData(Qt::UserRole, qulonglong(number));
-    entries_.push_back({device, item(row, idColumn)});
+    entries_.push_back({device, item(row, idColumn), {device.getIp()}});
     numbers_[device.getDeviceId()] = number;
 }
 
@@ -43,6 +43,7 @@ void DeviceList::updateRow(const FoundDeviceInfo& device) {
     if (found == numbers_.end()) return;
     Entry& entry = entries_[found->second];
     entry.device = device;
+    entry.addresses.insert(device.getIp());
     const QStringList texts = textsOf(found->second, device);
     for (int column = 0; column < texts.size(); ++column) setCellText(entry.id->row(), column, texts[column]);
 }
@@ -51,8 +52,10 @@ void DeviceList::updateRow(const FoundDeviceInfo& device) {
 void DeviceList::rememberMove(const FoundDeviceInfo& device, const std::string& address) {
     const auto found = numbers_.find(device.getDeviceId());
     if (found == numbers_.end()) return;
-    FoundDeviceInfo& listed = entries_[found->second].device;
-    if (listed.getIp() == device.getIp()) listed.setIp(address);
+    Entry& entry = entries_[found->second];
+    if (entry.device.getIp() != device.getIp()) return;
+    entry.device.setIp(address);
+    entry.addresses.insert(address);
 }
 
 void DeviceList::clearDeviceList() {
@@ -71,6 +74,12 @@ std::optional<std::string> DeviceList::findOwner(const std::string& ip, const st
     });
     if (owner == entries_.end()) return std::nullopt;
     return owner->device.getDeviceId();
+}
+
+bool DeviceList::hadOwner(const std::string& ip, const std::string& otherThanId) const {
+    return std::ranges::any_of(entries_, [&](const Entry& entry) {
+        return entry.addresses.contains(ip) && entry.device.getDeviceId() != otherThanId;
+    });
 }
 
 }  // namespace pelorus

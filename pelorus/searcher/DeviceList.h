@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -29,11 +30,14 @@ public:
     const FoundDeviceInfo& deviceAt(int row) const;
     /// The id of a device, other than this one, that has the address; nothing when none has.
     std::optional<std::string> findOwner(const std::string& ip, const std::string& otherThanId) const;
+    /// Whether one had it at any time since the list was cleared.
+    bool hadOwner(const std::string& ip, const std::string& otherThanId) const;
 
 private:
     struct Entry {
         FoundDeviceInfo device;
-        QTableWidgetItem* id;  // its cell, which moves when the rows are sorted
+        QTableWidgetItem* id;             // its cell, which moves when the rows are sorted
+        std::set<std::string> addresses;  // that it has had
     };
     std::vector<Entry> entries_;  // in the order of their finding, whatever that of the rows
     std::unordered_map<std::string, std::size_t> numbers_;

@@ -35,14 +35,14 @@ bool isInOtherNetwork(const FoundDeviceInfo& device) {
            });
 }
 
-std::string hintForReading(int result, const FoundDeviceInfo& device, bool isAlone) {
+std::string hintForReading(int result, const NetworkSettings::Access& access) {
+    const FoundDeviceInfo& device = access.device.found;
     if (isWrongLogin(result)) return "msg_ReadWrongLogin";
     const bool hearsGroup = device.getDeviceType() != sessionOnly;
     if (hearsGroup && isNoAnswer(result) && isInOtherNetwork(device)) return "msg_ReadOtherNetwork";
-    // When one of several devices gets an address of its own, this computer asks it for the old one a while longer.
-    const bool isAnother = result == quenor::Result::InvalidDevice || (isNoAnswer(result) && !isAlone);
+    const bool isAnother = result == quenor::Result::InvalidDevice || (isNoAnswer(result) && !access.isAlone);
     if (isAnother) return hearsGroup ? "msg_ReadAnotherDevice" : "msg_AnotherDevice";
-    return "msg_ReadFail";
+    return isNoAnswer(result) && access.wasShared ? "msg_ReadFormerOwner" : "msg_ReadFail";
 }
 
 std::string hintForChange(int result, bool wasSent) {
@@ -138,7 +138,7 @@ void NetworkSettings::Job::finish(int result) {
     if (result == quenor::Result::CannotEncipher) {
         outcome_.hint = "msg_KeyLength";
     } else if (result != 0) {
-        outcome_.hint = wanted_ ? hintForChange(result, wasSent_) : hintForReading(result, found_, access_.isAlone);
+        outcome_.hint = wanted_ ? hintForChange(result, wasSent_) : hintForReading(result, access_);
     }
     if (!cancelled_) done_(outcome_);
 }

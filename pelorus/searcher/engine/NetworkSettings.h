@@ -21,6 +21,9 @@ public:
         /// Whether no other device was found at its address. Whoever answers there is then taken for it, when it
         /// doesn't say who it is.
         bool isAlone = false;
+        /// Whether another one had it, too. When that has got its own, this computer goes on asking it for up to a
+        /// minute.
+        bool wasShared = false;
     };
 
     struct Outcome {

@@ -10,6 +10,7 @@
 #include <future>
 
 #include "base/Settings.h"
+#include "platform/Process.h"
 #include "tests/pelorus/searcher/Window.h"
 #include "tests/pelorus/searcher/engine/DeviceNetwork.h"
 
@@ -77,6 +78,32 @@ END)")) {
     EXPECT_EQ(window.takeMessage(), success);
     EXPECT_EQ(window.row("REC")[3], "10.1.1.140");
     EXPECT_EQ(window.devices().rowCount(), 4);
+}
+
+/// The computer remembers for up to a minute which adapter an address belongs to.
+TEST(COstrevoDlgTest, TheLastOfSeveralNewDevicesMayHaveToBeAskedAgain) {
+    if (!isInDeviceNetwork(R"(
+        devices 0 <<END
+            [{"id": "NEW-1", "ip": "10.1.0.130"}, {"id": "NEW-2", "ip": "10.1.0.130"}]
+END)")) {
+        return;
+    }
+    Window window;
+    window.type("Password:", "secret");
+    ASSERT_TRUE(window.search(2));
+    ASSERT_TRUE(window.readDevice("NEW-1"));
+    window.type("Device IP:", "10.1.0.131");
+    window.press("Motify");
+    EXPECT_EQ(window.takeMessage(), success);
+    const auto remember = [](const char* change, const char* adapter) {
+        return quenor::runProgram("ip", {"neighbour", change, "10.1.0.130", "lladdr", adapter, "dev", "cam0"});
+    };
+    ASSERT_EQ(remember("replace", "02:00:00:00:00:01"), 0);
+    window.clickDevice("NEW-2");
+    EXPECT_TRUE(window.takeMessage().startsWith("Another device had this address before"));
+    ASSERT_EQ(remember("delete", "02:00:00:00:00:01"), 0);
+    ASSERT_TRUE(window.readDevice("NEW-2"));
+    EXPECT_EQ(window.field("Preferred DNS Server:").text(), "192.0.2.53") << "its own, and no proposal";
 }
 
 TEST(COstrevoDlgTest, AfterAChangeADeviceIsReachedAtItsNewAddressWithoutAnotherSearch) {
