@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <set>
 #include <string>
 
@@ -112,6 +113,16 @@ void learnTimes(Camera& camera, const std::vector<Played>& all) {
     }
 }
 
+/// Something comes that wasn't played a moment ago: unless it has become readable since, that is wrong.
+void judgeExtra(Camera& camera, const std::function<bool(const Played&)>& isIt, const std::string& what) {
+    int result = 0;
+    const std::int64_t begin = machine->steady;
+    const std::vector<Played> all = play(camera, 0, 0, result);
+    if (drives->haveChanged(begin)) return;
+    learnTimes(camera, all);
+    if (std::none_of(all.begin(), all.end(), isIt)) fail(what);
+}
+
 /// What had to make room while it came home from a backup disk may have come in part, and then once more.
 bool mayBeDoubled(const Picture& picture) {
     const bool hasBackup = std::any_of(drives->begin(), drives->end(), [](const Drive& d) { return d.isForBackups; });
@@ -173,7 +184,7 @@ std::vector<Played> auditAll(Camera& camera) {
     return all;
 }
 
-void auditSearch(const Camera& camera, const std::vector<Played>& all) {
+void auditSearch(Camera& camera, const std::vector<Played>& all) {
     int result = 0;
     const std::vector<Found> found = search(camera, 0, 0, result);
     if (all.empty()) return;
@@ -194,16 +205,18 @@ void auditSearch(const Camera& camera, const std::vector<Played>& all) {
         return secondOf(camera, a) < secondOf(camera, b);
     });
     for (const Found& stretch : found) {
-        const bool isPlayed = std::any_of(all.begin(), all.end(), [&](const Played& played) {
+        const auto isIn = [&](const Played& played) {
             const std::int64_t time = secondOf(camera, played);
             return time >= stretch.begin - 1 && time <= stretch.end + 1 + group;
-        });
+        };
+        const bool isPlayed = std::any_of(all.begin(), all.end(), isIn);
         if (!isPlayed && stretch.end - stretch.begin > group + 1 && stretch.begin < secondOf(camera, *last))
-            fail("a search finds something at " + textOf(stretch.begin * Second) + " that isn't played");
+            judgeExtra(camera, isIn,
+                       "a search finds something at " + textOf(stretch.begin * Second) + " that isn't played");
     }
 }
 
-void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_t begin, std::int64_t end) {
+void auditPart(Camera& camera, const std::vector<Played>& all, std::int64_t begin, std::int64_t end) {
     int result = 0;
     const std::int64_t now = machine->steady;
     std::vector<Played> part = play(camera, begin, end, result);
@@ -255,16 +268,15 @@ void auditPart(const Camera& camera, const std::vector<Played>& all, std::int64_
     const auto before = std::find_if(std::make_reverse_iterator(first), all.rend(), isKey);
     const bool mayBeBefore = timeOf(*first) == begin || (gap > SmallestGap && ftpServer->drive != nullptr);
     if (mayBeBefore && before != all.rend() && part.front().number == before->number) first = std::prev(before.base());
-    if (part.front().number != first->number)
-        return judgeMissing(
-            camera, first->number,
-            describe(camera, part.front().number) + " comes first, not " + describe(camera, first->number) + asked);
     for (const Played& played : part) {
         if (first == all.end()) return;  // recorded meanwhile
-        if (played.number != first->number)
-            return judgeMissing(
-                camera, first->number,
-                describe(camera, played.number) + " comes, not " + describe(camera, first->number) + asked);
+        if (played.number != first->number) {
+            const std::string what =
+                describe(camera, played.number) + " comes, not " + describe(camera, first->number) + asked;
+            const auto isIt = [&](const Played& each) { return each.number == played.number; };
+            if (std::none_of(all.begin(), all.end(), isIt)) return judgeExtra(camera, isIt, what);
+            return judgeMissing(camera, first->number, what);
+        }
         ++first;
     }
     if (first != all.end() && timeOf(*first) < end)
