@@ -116,11 +116,12 @@ void FtpFile::readAhead(std::int64_t next) {
         place_ += count;
         if (count == 0) {
             connection_->end();  // if that wasn't the file's, the next read asks for the rest
-            letGo();
         } else if (place_ - next >= MostAhead) {
             connection_->leave();
-            disk_.connections_->giveBack(std::move(connection_));  // whatever it says to that, the disk is fine
+        } else {
+            continue;
         }
+        disk_.connections_->giveBack(std::move(connection_));  // whatever it says to that, the disk is fine
     }
 }
 

@@ -245,6 +245,26 @@ TEST_F(FtpDiskTest, ReadsOnWhereAServerHasEndedTheTransfer) {
     }
 }
 
+/// Whoever records there may need another file at any moment.
+TEST_F(FtpDiskTest, StaysUsableWhereAServerHasEndedTheTransferOfWhoPaused) {
+    // With small buffers, or all that is played ahead would come at once.
+    if (!quenor::isInNamespace("echo 4096 65536 65536 > /proc/sys/net/ipv4/tcp_rmem\n"
+                               "echo 4096 16384 65536 > /proc/sys/net/ipv4/tcp_wmem\n"
+                               "/sbin/tc qdisc add dev lo root tbf rate 20mbit burst 64kb latency 1s"))
+        return;
+    storeLong();
+    ASSERT_EQ(disk_->check(), Disk::Usable);
+    const auto file = disk_->open(Root + "/long", FileUse::Play);
+    ASSERT_NE(file, nullptr);
+    char piece[1000];
+    ASSERT_EQ(file->read(piece, sizeof piece, 0), sizeof piece);
+    start();
+    for (std::int64_t place = 1000; place < 1'000'000; place += 1000) {
+        ASSERT_EQ(file->read(piece, sizeof piece, place), sizeof piece);
+        ASSERT_EQ(disk_->state(), Disk::Usable) << place;
+    }
+}
+
 /// One that has a transfer open keeps others from adding to the file on some servers, and from the server on others.
 TEST_F(FtpDiskTest, LeavesTheServerToOthersWhileSomebodyPlays) {
     const std::string all = storeLong();
