@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdio>
 #include <optional>
+#include <utility>
 
 #include "base/log/DebugPrinter.h"
 #include "base/text/Numbers.h"
@@ -153,8 +154,11 @@ bool FtpConnection::openData() {
 
 bool FtpConnection::begin(std::string_view verb, std::string_view path, std::int64_t offset) {
     if (!openData()) return false;
-    const bool started =
-        (offset == 0 || command("REST", std::to_string(offset)) / 100 == 3) && command(verb, path) / 100 == 1;
+    bool started = offset == 0 || command("REST", std::to_string(offset)) / 100 == 3;
+    // vsftpd sends a file only while nobody adds to it, and over a slow line an upload takes some seconds.
+    const int patience = std::exchange(patienceMs_, verb == "RETR" ? std::max(patienceMs_, LongPatience) : patienceMs_);
+    started = started && command(verb, path) / 100 == 1;
+    patienceMs_ = patience;
     isHeldUp_ = !isOpen_ && answer_ == 0;
     if (!started) data_ = nullptr;
     return started;

@@ -52,6 +52,7 @@ public:
     FtpAccount account(int patienceMs = 3000) {
         return {"127.0.0.1:" + std::to_string(listener_.getLocalAddress()->port), "me", "secret", patienceMs};
     }
+    std::atomic<int> heldUpMs{0};  // before each transfer
     std::vector<std::string> commands() {
         const std::lock_guard guard(mutex_);
         return commands_;
@@ -88,6 +89,7 @@ private:
                 if (verb == "LIST" || verb == "RETR" || verb == "APPE") {
                     QNSocket data(quenor::IPVersion::v4, quenor::SocketType::stream);
                     EXPECT_EQ(data_.accept(data, 20'000), 0);
+                    std::this_thread::sleep_for(std::chrono::milliseconds(heldUpMs));
                     say("150 Here it comes");
                     const std::string listing = answerTo("data");
                     const std::size_t length = pause_ ? 1 : listing.size();
@@ -126,6 +128,19 @@ TEST(FtpConnection, GivesUpWhenAnAnswerDoesNotCome) {
     EXPECT_FALSE(connection.isOpen());
     EXPECT_EQ(connection.command("RNTO", "/b"), 0);
     EXPECT_THAT(server.commands(), testing::ElementsAre("USER me", "PASS secret", "TYPE I", "DELE /a"));
+}
+
+TEST(FtpConnection, WaitsToReadAFileWhileSomebodyAddsToIt) {
+    ScriptedServer server(Answers{{"data", "film"}});
+    server.heldUpMs = 2000;
+    FtpConnection connection;
+    ASSERT_TRUE(open(connection, server.account(1000)));
+    ASSERT_TRUE(connection.begin("RETR", "/a"));
+    char film[10];
+    EXPECT_EQ(connection.receive(film, sizeof film), 4);
+    EXPECT_TRUE(connection.end());
+    EXPECT_FALSE(connection.begin("APPE", "/a"));
+    EXPECT_TRUE(connection.isHeldUp());
 }
 
 TEST(FtpConnection, TakesNoAnswerThatWasThereBeforeItsQuestion) {
