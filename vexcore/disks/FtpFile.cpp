@@ -9,7 +9,7 @@ namespace vexcore {
 namespace {
 
 constexpr std::size_t LargestPiece = 64 << 10;  // over a slow line each has to get away within the patience
-constexpr std::int64_t MostAhead = 4 << 20;
+constexpr std::size_t MostAhead = 4 << 20, MostPassed = 1 << 20;
 constexpr std::int64_t ShortestUpload = quenor::Second / 2;
 
 }  // namespace
@@ -106,8 +106,9 @@ std::int64_t FtpFile::receive(char* buffer, std::size_t length, std::int64_t off
 /// the connection at once, and that is left as soon as there is enough for some seconds.
 void FtpFile::readAhead(std::int64_t next) {
     if (connection_ == nullptr) return;
+    ahead_.reserve(MostAhead + MostPassed + 2 * LargestPiece);  // all that it ever takes
     const std::size_t passed = ahead_.size() - (place_ - next);
-    if (passed > ahead_.size() / 2) ahead_.erase(0, passed);
+    if (passed > MostPassed) ahead_.erase(0, passed);
     while (connection_ != nullptr && connection_->hasArrived()) {
         const std::size_t size = ahead_.size();
         ahead_.resize(size + LargestPiece);
@@ -116,7 +117,7 @@ void FtpFile::readAhead(std::int64_t next) {
         place_ += count;
         if (count == 0) {
             connection_->end();  // if that wasn't the file's, the next read asks for the rest
-        } else if (place_ - next >= MostAhead) {
+        } else if (place_ - next >= static_cast<std::int64_t>(MostAhead)) {
             connection_->leave();
         } else {
             continue;
