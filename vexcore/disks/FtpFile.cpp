@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::size_t LargestPiece = 64 << 10;  // over a slow line each has to get away within the patience
 constexpr std::size_t MostAhead = 4 << 20, MostPassed = 1 << 20;
-constexpr std::int64_t ShortestUpload = quenor::Second / 2;
+constexpr std::int64_t ShortestUpload = quenor::Second / 2, LongestUpload = 5 * quenor::Second;
 
 }  // namespace
 
@@ -133,7 +133,6 @@ bool FtpFile::beginWriting(std::int64_t offset) {
 /// A full server loses what it took last, and vsftpd lets nobody read a file while it takes more of it. So an upload
 /// ends soon, but where that takes long, as the server is far away, less often.
 bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
-    const std::int64_t start = quenor::Clock::steady();
     if (!beginWriting(offset)) return false;
     for (std::size_t done = 0; done < length;) {
         const int size = static_cast<int>(std::min(length - done, LargestPiece));
@@ -141,10 +140,13 @@ bool FtpFile::write(const void* data, std::size_t length, std::int64_t offset) {
         done += size;
     }
     length_ += static_cast<std::int64_t>(length);
-    if (start < nextEnd_ && !disk_.connections_->areAwaited()) return true;
-    const bool isSafe = sync();
     const std::int64_t now = quenor::Clock::steady();
-    nextEnd_ = now + std::max(ShortestUpload, 4 * (now - start));  // each takes a port for a minute
+    if (now < nextEnd_ && !disk_.connections_->areAwaited()) return true;
+    const bool isSafe = sync();
+    // The begin may have waited for whoever reads the file, so only the end tells how far the server is: one way there
+    // and back, and the begin is three. Each upload takes a port for a minute, too.
+    const std::int64_t cost = 4 * (quenor::Clock::steady() - now);
+    nextEnd_ = now + std::clamp(4 * cost, ShortestUpload, LongestUpload);
     return isSafe;
 }
 
