@@ -10,6 +10,7 @@
 #include <map>
 #include <optional>
 #include <thread>
+#include <utility>
 
 #include "base/net/QNSocket.h"
 #include "tests/vexcore/life/Ledger.h"
@@ -162,16 +163,15 @@ private:
     }
 
     void sendFile(const std::string& path) {
+        const std::int64_t offset = std::exchange(offset_, 0);  // also where there is no such file
         const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
         if (file < 0) return say("550 There is none");
         QNSocket data(IPVersion::v4, SocketType::stream);
-        if (begin(data)) end(data, send(file, data));
+        if (begin(data)) end(data, send(file, offset, data));
         close(file);
-        offset_ = 0;
     }
-    std::string send(int file, QNSocket& data) const {
+    std::string send(int file, std::int64_t offset, QNSocket& data) const {
         char piece[50'000];
-        std::int64_t offset = offset_;
         for (ssize_t count; (count = pread(file, piece, sizeof piece, offset)) > 0; offset += count) {
             work();
             if (breaks() || data.send(piece, static_cast<int>(count), -1) != count) return "426 It broke";
