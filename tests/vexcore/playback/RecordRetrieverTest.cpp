@@ -9,6 +9,7 @@
 #include <future>
 
 #include "platform/DiskFault.h"
+#include "tests/Await.h"
 #include "tests/ScriptProgram.h"
 #include "tests/vexcore/storage/TestRecorder.h"
 #include "vexcore/Results.h"
@@ -204,7 +205,7 @@ TEST(RecordRetriever, LetsADiskGoThatWasTakenOffTheList) {
     EXPECT_GT(countOpenFiles(), 0);
     RecordRetriever::setRecordDirList({directory(1, other / "")});
     for (int i = 0; i < 2; ++i) EXPECT_EQ(retriever.read(piece, sizeof piece), Result::RecordDirectoriesChanged);
-    EXPECT_EQ(countOpenFiles(), 0);
+    EXPECT_TRUE(comesTrue([&] { return countOpenFiles() == 0; }));  // somebody may still read its indexes ahead
     EXPECT_LT(retriever.locateTime(Noon), 0);
 }
 
