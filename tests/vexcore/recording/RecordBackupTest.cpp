@@ -505,7 +505,8 @@ TEST_F(RecordBackupTest, IsStartedAndStoppedForEachCamera) {
     EXPECT_TRUE(play(asSearched(), Gate, {Noon}).size() >= recorder_->recorded.size());
 }
 
-TEST_F(RecordBackupTest, BringsAllHomeThoughMemoryRunsOutForAMoment) {
+/// The next attempt comes after twenty times as long as the first one took, which a slower test wouldn't wait for.
+TEST_F(RecordBackupTest, BringsAllHomeThoughMemoryRunsOutForAMomentNotUnderTsan) {
     std::atomic<bool> isFirst{true};
     recorder_->busyDisks[0]->onWritten([&] {
         if (isFirst.exchange(false)) throw std::bad_alloc();

@@ -482,12 +482,12 @@ TEST(RecordService, LosesNothingWhereAllDisksHangButTheBackupDisk) {
         DiskFault a(disks.folder / "a", DiskFault::Stuck), b(disks.folder / "b", DiskFault::Stuck);
         while (disks.states().size() < 2) {
             camera.sendSlowly(1, clock);
-            usleep(1000);
+            usleep(5000);
         }
         a.awaitCall();
         b.awaitCall();
         camera.service->recordToBackup(true);
-        for (int i = 0; i < 10 * 25; ++i, usleep(1000)) camera.sendSlowly(1, clock);
+        for (int i = 0; i < 10 * 25; ++i, usleep(5000)) camera.sendSlowly(1, clock);
         disks.awaitState(0);
     }
     camera.service.reset();

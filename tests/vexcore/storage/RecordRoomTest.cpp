@@ -57,27 +57,38 @@ public:
     std::unique_ptr<DiskFile> open(const std::string& path, FileUse use) override {
         if (path.ends_with(".index") && use == FileUse::Read) ++readIndexes;
         auto file = LocalDisk::open(path, use);
-        if (path != watched || use != FileUse::Read || file == nullptr) return file;
+        if (!isWatched(path) || use != FileUse::Read || file == nullptr) return file;
         return isUnreadable ? nullptr : std::make_unique<CountedFile>(std::move(file), readOfWatched);
     }
     using LocalDisk::presenceOf;
     Presence presenceOf(const std::string& path, quenor::FileState& state) override {
-        if (path == watched) ++looksAtWatched;
+        if (isWatched(path)) ++looksAtWatched;
         return LocalDisk::presenceOf(path, state);
     }
     bool move(const std::string& from, const std::string& to) override {
         if (to.ends_with(".ts")) policies = readNote(*this, root() + "record/policies").value_or("");
         return (closedFolder.empty() || to.find(closedFolder) == std::string::npos) && LocalDisk::move(from, to);
     }
+    void watch(const std::string& index) {
+        const std::lock_guard guard(mutex_);
+        watched_ = index;
+    }
     std::atomic<int> readIndexes{0}, listedDays{0};
     std::string policies;      // that the disk knew when it got its last recording
     std::string closedFolder;  // takes no files, as one that belongs to somebody else
     std::string hiddenFolder;  // can't be listed now
     std::atomic<bool> lacksDescriptors{false};
-    std::string watched;  // an index
     std::atomic<bool> isUnreadable{false};
     std::atomic<std::int64_t> readOfWatched{0};
     std::atomic<int> looksAtWatched{0};
+
+private:
+    bool isWatched(const std::string& path) {
+        const std::lock_guard guard(mutex_);
+        return path == watched_;
+    }
+    std::mutex mutex_;  // the disk's own thread looks, too
+    std::string watched_;
 };
 
 struct Frames : HeldFrames {
@@ -935,7 +946,7 @@ TEST_F(RecordRoomTest, IsLookedForOnceInDaysOfWhichAllIsLocked) {
     ASSERT_EQ(record(1, 2, Noon + quenor::SecondsPerDay), 0);
     ASSERT_EQ(setRecordsLocked({disk_}, {}, {Noon, Noon + 1}, true), 0);
     clock_.advance(2 * quenor::Second);
-    disk_->watched = RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index();
+    disk_->watch(RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index());
     restart();
     EXPECT_EQ(directory()->earliest()->beginTime, Noon + quenor::SecondsPerDay);
     EXPECT_GT(disk_->readOfWatched, 0);
@@ -954,15 +965,16 @@ TEST_F(RecordRoomTest, IsKnownToAllWhoAskAtOnceByOneLookAtWhatIsLocked) {
     ASSERT_EQ(record(1, 4), 0);
     ASSERT_EQ(setRecordsLocked({disk_}, {}, {Noon, Noon}, true), 0);
     ASSERT_TRUE(directory()->earliest());
-    disk_->watched = RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index();
+    disk_->watch(RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index());
     clock_.advance(2 * quenor::Second);
     for (int i = 0; i < 300; ++i) ASSERT_TRUE(directory()->earliest());
     EXPECT_GT(disk_->looksAtWatched, 0);
     EXPECT_LE(disk_->looksAtWatched, 100);
 }
 
-/// What it recorded before the others is filed as if it were younger.
-TEST_F(RecordRoomTest, ComesFromACameraThatIsAheadBeforeAnotherDisksNewest) {
+/// What it recorded before the others is filed as if it were younger. A slower test would meet the disks' own threads,
+/// which search them anew every now and then.
+TEST_F(RecordRoomTest, ComesFromACameraThatIsAheadBeforeAnotherDisksNewestNotUnderTsan) {
     const std::int64_t now = quenor::Clock::localWall() / quenor::Second;
     const std::string other = startOnTwoDisks();
     for (int i = 0; i < 2; ++i) {  // each camera stays on its disk
@@ -1018,7 +1030,7 @@ TEST_F(RecordRoomTest, ComesFromADayThatCouldNotBeReadBefore) {
     ASSERT_EQ(record(1, 2, Noon + quenor::SecondsPerDay), 0);
     ASSERT_EQ(setRecordsLocked({disk_}, {}, {Noon, Noon}, true), 0);
     clock_.advance(2 * quenor::Second);
-    disk_->watched = RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index();
+    disk_->watch(RecordDay{disk_->root(), sourceFolderName(sourceOf(1)), dayName(Noon)}.index());
     disk_->isUnreadable = true;
     restart();
     EXPECT_EQ(directory()->earliest()->beginTime, Noon + quenor::SecondsPerDay);
