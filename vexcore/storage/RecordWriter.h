@@ -27,7 +27,8 @@ struct RecordPlace {
     std::int64_t room = 0;      // how much it had then, in bytes
 
     std::string path() const { return day.file(head.fileName); }
-    /// How much a slow disk should be given at once, as others wait for it, too: 4 MB of a usual file.
+    /// How much a copy should give a slow disk at once, as others wait for it, too: 4 MB of a usual file. Cameras,
+    /// which write side by side, give it an eighth.
     std::int64_t piece() const { return sizeLimit / 32; }
     OldRecord record() const { return {day, index, head.fileName, head.beginTime}; }
 };

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <optional>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "tests/vexcore/life/Clocks.h"
 #include "tests/vexcore/life/Drives.h"
@@ -73,13 +75,19 @@ void explainMissing(const Camera& camera, const std::vector<int>& missing) {
         fail(describe(camera, latest) + " is missing, and " + std::to_string(older) + " older files are there");
 }
 
-/// Something doesn't come that was played a moment ago: unless it had to make room since, that is wrong.
-void judgeMissing(const Camera& camera, int number, const std::string& what) {
+/// Everything once more, for whoever doubts what he has found. Nothing when a disk has changed meanwhile.
+std::optional<std::vector<Played>> playAgain(const Camera& camera) {
     int result = 0;
     const std::int64_t begin = machine->steady;
-    const std::vector<Played> all = play(camera, 0, 0, result);
-    if (drives->haveChanged(begin)) return;
-    if (std::any_of(all.begin(), all.end(), [&](const Played& played) { return played.number == number; })) fail(what);
+    std::vector<Played> all = play(camera, 0, 0, result);
+    return drives->haveChanged(begin) ? std::nullopt : std::optional(std::move(all));
+}
+
+/// Something doesn't come that was played a moment ago: unless it had to make room since, that is wrong.
+void judgeMissing(const Camera& camera, int number, const std::string& what) {
+    const auto all = playAgain(camera);
+    const auto isIt = [&](const Played& played) { return played.number == number; };
+    if (all && std::any_of(all->begin(), all->end(), isIt)) fail(what);
 }
 
 /// The numbers that were played, as in "0-17 21-40".
@@ -115,12 +123,10 @@ void learnTimes(Camera& camera, const std::vector<Played>& all) {
 
 /// Something comes that wasn't played a moment ago: unless it has become readable since, that is wrong.
 void judgeExtra(Camera& camera, const std::function<bool(const Played&)>& isIt, const std::string& what) {
-    int result = 0;
-    const std::int64_t begin = machine->steady;
-    const std::vector<Played> all = play(camera, 0, 0, result);
-    if (drives->haveChanged(begin)) return;
-    learnTimes(camera, all);
-    if (std::none_of(all.begin(), all.end(), isIt)) fail(what);
+    const auto all = playAgain(camera);
+    if (!all) return;
+    learnTimes(camera, *all);
+    if (std::none_of(all->begin(), all->end(), isIt)) fail(what);
 }
 
 /// What had to make room while it came home from a backup disk may have come in part, and then once more.

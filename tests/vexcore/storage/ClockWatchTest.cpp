@@ -13,6 +13,23 @@
 using namespace vexcore;
 using quenor::Second;
 
+namespace {
+
+constexpr std::int64_t Hour = quenor::MicrosecondsPerHour, Year = 365 * quenor::MicrosecondsPerDay;
+
+/// A disk with recordings from when the clock was a year ahead.
+class ClockWatchTest : public testing::Test {
+protected:
+    bool look(ClockWatch& watch) { return watch.look(*disk_, disk_->root(), newest_); }
+
+    quenor::ClockShift clock_;
+    const TempFolder folder_;
+    const std::shared_ptr<Disk> disk_ = findDisk(DiskKind::Local, folder_ / "");
+    const std::int64_t newest_ = (quenor::Clock::localWall() + Year) / Second;
+};
+
+}  // namespace
+
 /// Otherwise a computer whose clock is a year ahead deletes all that is there for its age.
 TEST(ClockWatch, RemembersTheTimeOnAServerThatIsFull) {
     const TempFolder folder;
@@ -28,57 +45,46 @@ TEST(ClockWatch, RemembersTheTimeOnAServerThatIsFull) {
     EXPECT_FALSE(look(watch, {}));
     clock.advance(100 * Second);
     EXPECT_FALSE(look(watch, {"--largest", "0"}));
-    clock.setWall(quenor::Clock::wall() + 365 * quenor::MicrosecondsPerDay);
+    clock.setWall(quenor::Clock::wall() + Year);
     ClockWatch next;
     EXPECT_TRUE(look(next, {}));
     EXPECT_FALSE(next.isTrusted());
 }
 
 /// Otherwise each night without the recorder counts as a jump until that date has come, or a jump is believed at once.
-TEST(ClockWatch, KnowsTheTimeThoughTheDiskHasRecordingsFromWhenItWasAhead) {
-    constexpr std::int64_t hour = quenor::MicrosecondsPerHour, year = 365 * quenor::MicrosecondsPerDay;
-    const TempFolder folder;
-    quenor::ClockShift clock;
-    const auto disk = findDisk(DiskKind::Local, folder / "");
-    const std::int64_t newest = (quenor::Clock::localWall() + year) / Second;
-    ClockWatch().look(*disk, disk->root());  // before that
+TEST_F(ClockWatchTest, KnowsTheTimeThoughTheDiskHasRecordingsFromWhenItWasAhead) {
+    ClockWatch().look(*disk_, disk_->root());  // before that
     std::optional<ClockWatch> watch;
-    const auto look = [&] { return watch->look(*disk, disk->root(), newest); };
     for (int day = 0; day < 3; ++day) {
         watch.emplace();
         for (int i = 0; i < 8; ++i) {
-            EXPECT_FALSE(look()) << "on day " << day;
-            clock.advance(hour);
+            EXPECT_FALSE(look(*watch)) << "on day " << day;
+            clock_.advance(Hour);
         }
-        clock.advance(16 * hour);
+        clock_.advance(16 * Hour);
     }
-    clock.setWall(quenor::Clock::wall() + year / 2);
+    clock_.setWall(quenor::Clock::wall() + Year / 2);
     watch.emplace();
-    EXPECT_TRUE(look());
+    EXPECT_TRUE(look(*watch));
     for (int i = 0; i < 20; ++i) {
-        clock.advance(hour);
-        look();
+        clock_.advance(Hour);
+        look(*watch);
         EXPECT_FALSE(watch->isTrusted()) << "after hour " << i;
     }
 }
 
 /// Otherwise old recordings go within hours when somebody sets the clock wrong once more.
-TEST(ClockWatch, DoubtsEachJumpForADayThoughTheDiskHasRecordingsOfTheFirst) {
-    constexpr std::int64_t hour = quenor::MicrosecondsPerHour, year = 365 * quenor::MicrosecondsPerDay;
-    const TempFolder folder;
-    quenor::ClockShift clock;
-    const auto disk = findDisk(DiskKind::Local, folder / "");
-    const std::int64_t newest = (quenor::Clock::localWall() + year) / Second;
+TEST_F(ClockWatchTest, DoubtsEachJumpForADayThoughTheDiskHasRecordingsOfTheFirst) {
     ClockWatch watch;
     for (int jump = 1; jump <= 2; ++jump) {
-        watch.look(*disk, disk->root(), newest);
+        look(watch);
         EXPECT_TRUE(watch.isTrusted());
-        clock.setWall(quenor::Clock::wall() + year);
+        clock_.setWall(quenor::Clock::wall() + Year);
         for (int i = 0; i < 20; ++i) {
-            watch.look(*disk, disk->root(), newest);
+            look(watch);
             EXPECT_FALSE(watch.isTrusted()) << "after hour " << i << " of jump " << jump;
-            clock.advance(hour);
+            clock_.advance(Hour);
         }
-        clock.setWall(quenor::Clock::wall() - year);
+        clock_.setWall(quenor::Clock::wall() - Year);
     }
 }
