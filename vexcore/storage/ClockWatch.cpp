@@ -17,6 +17,9 @@ using quenor::Second;
 using quenor::SecondsPerDay;
 
 constexpr std::int64_t Minute = 60 * Second;
+// Off for so long, a computer may have had holidays. Who sets a clock wrong by hand is often a whole month off.
+constexpr std::int64_t LongestHolidays = 25 * SecondsPerDay;
+constexpr int FirstLooks = 10;  // until then, a computer without a battery may show when it was switched off
 
 /// The time in seconds that a disk trusts, and for how many the recorder has run since the clock left it.
 struct Remembered {
@@ -49,7 +52,9 @@ bool ClockWatch::look(Disk& disk, const std::string& folder, std::int64_t newest
     if (!old.read(disk, path)) return false;  // somebody may have set the clock, and that still has to be judged
     const long long run = old.run;
     if (before != 0) old.run += (last_ - before) / Second;
-    const bool isAhead = old.time > 0 && now > old.time + old.run + SecondsPerDay && old.run < SecondsPerDay;
+    if (before == 0 && run > 0) sureLooks_ = FirstLooks;  // what was doubted before the start still is
+    const std::int64_t mostAhead = sureLooks_ < FirstLooks ? LongestHolidays : SecondsPerDay;
+    const bool isAhead = old.time > 0 && now > old.time + old.run + mostAhead && old.run < SecondsPerDay;
     // A computer without a battery for its clock begins in the past each time, until a time server is asked.
     const bool isBehind = now < old.time - SecondsPerDay && old.run < SecondsPerDay;
     // The disk may even remember that past, from its first day. Or its newest recording is from when the clock was
@@ -58,6 +63,7 @@ bool ClockWatch::look(Disk& disk, const std::string& folder, std::int64_t newest
     const bool mayBeBehind = now < newest - SecondsPerDay && old.run < SecondsPerDay && !wasAhead_;
     const Remembered next = isAhead || isBehind ? old : Remembered{now, mayBeBehind ? run : 0};
     next.write(disk, path);
+    sureLooks_ += !isAhead && !isBehind;
     isTrusted_ = !isAhead;
     ahead_ = wall - last_;
     return !std::exchange(wasAhead_, isAhead) && isAhead;

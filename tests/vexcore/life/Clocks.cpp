@@ -45,11 +45,15 @@ void fileByClocks(const Camera& camera, Picture& picture) {
     ledger->newest = std::max({ledger->newest, picture.time, picture.otherTime});
 }
 
-/// A recorder whose clock has jumped ahead by more than a day deletes nothing for its age for another day.
+/// A recorder whose clock has jumped ahead by more than a day deletes nothing for its age for another day. But after a
+/// start, the computer may have been off for weeks.
 void Clocks::doubt() {
     const std::int64_t now = localTime(machine->steady + machine->wallAhead);
-    if (ledger->latest != 0 && now > ledger->latest + Day && machine->steady < lastBelieved_ + Day) return;
+    const bool isStarting = std::max(ledger->started[1], ledger->started[2]) + 10 * Minute >= lastSure_;
+    const std::int64_t mostAhead = isStarting ? 25 * Day : Day;
+    if (ledger->latest != 0 && now > ledger->latest + mostAhead && machine->steady < lastBelieved_ + Day) return;
     lastBelieved_ = machine->steady;
+    if (now >= ledger->latest - Day) lastSure_ = machine->steady;
     ledger->latest = std::max(ledger->latest, now);
 }
 

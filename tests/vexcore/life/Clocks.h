@@ -32,6 +32,7 @@ private:
     const bool areWild_;
     const bool hasBattery_;          // otherwise its clock begins in the past at each start
     std::int64_t lastBelieved_ = 0;  // on the steady clock
+    std::int64_t lastSure_ = 0;      // the same, but not while the clock shows the past
     std::int64_t next_ = 0;
     std::int64_t nextCamera_ = 0;
 };

@@ -51,6 +51,37 @@ TEST(ClockWatch, RemembersTheTimeOnAServerThatIsFull) {
     EXPECT_FALSE(next.isTrusted());
 }
 
+/// Otherwise a shop that is closed on Sundays keeps everything for days longer than it should, and gets false alarms.
+TEST_F(ClockWatchTest, TakesNoHolidaysForAJump) {
+    ClockWatch().look(*disk_, disk_->root());
+    for (const std::int64_t daysOff : {2, 23, 2, 16}) {
+        const std::int64_t off = daysOff * quenor::MicrosecondsPerDay;
+        // Without a battery, a clock begins in the past or where it stood, until it is set.
+        for (const std::int64_t behind : {std::int64_t{0}, quenor::Clock::wall(), off}) {
+            clock_.setWall(quenor::Clock::wall() + off - behind);
+            ClockWatch watch;
+            EXPECT_FALSE(watch.look(*disk_, disk_->root())) << daysOff;
+            clock_.advance(100 * Second);
+            clock_.setWall(quenor::Clock::wall() + behind);
+            EXPECT_FALSE(watch.look(*disk_, disk_->root())) << daysOff;
+            EXPECT_TRUE(watch.isTrusted()) << daysOff;
+        }
+    }
+}
+
+/// Otherwise recordings go early when somebody sets the clock wrong by some days and the shop closes in the evening.
+TEST_F(ClockWatchTest, DoubtsAJumpThatItHasSeenAlsoAfterAStart) {
+    ClockWatch watch;
+    for (int i = 0; i < 20; ++i) {
+        watch.look(*disk_, disk_->root());
+        clock_.advance(100 * Second);
+    }
+    clock_.setWall(quenor::Clock::wall() + 5 * quenor::MicrosecondsPerDay);
+    EXPECT_TRUE(watch.look(*disk_, disk_->root()));
+    clock_.advance(16 * Hour);
+    EXPECT_TRUE(ClockWatch().look(*disk_, disk_->root()));
+}
+
 /// Otherwise each night without the recorder counts as a jump until that date has come, or a jump is believed at once.
 TEST_F(ClockWatchTest, KnowsTheTimeThoughTheDiskHasRecordingsFromWhenItWasAhead) {
     ClockWatch().look(*disk_, disk_->root());  // before that
