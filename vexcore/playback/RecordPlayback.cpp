@@ -24,6 +24,12 @@ bool isTakenOut(Disk& disk) {
     return disk.isBarePlace() || (disk.hasIndexes() && disk.presenceOf(disk.root()) != Disk::Presence::Yes);
 }
 
+/// Where something can be seen in a file that nothing leads to: the file before it may have made room.
+std::int64_t firstKeyOf(const IndexEntry& entry) {
+    const auto key = std::find_if(entry.items.begin(), entry.items.end(), [](const auto& item) { return item.isKey; });
+    return key == entry.items.end() ? 0 : key->offset;
+}
+
 }  // namespace
 
 int RecordPlayback::open(const Disks& disks, const CameraChoice& camera, const TimeSpan& time) {
@@ -94,9 +100,9 @@ void RecordPlayback::learnKey(std::size_t number, const KeyFinder& find) {
 /// gap it is what was recorded next, if that still belongs to what is played.
 std::optional<std::int64_t> RecordPlayback::offsetAt(std::size_t number, std::int64_t time) {
     const std::int64_t begin = files_[number].entry->head.beginTime;
-    if (time <= begin) return 0;
+    if (time <= begin) return firstKeyOf(*files_[number].entry);
     learnKey(number, [&](DiskFile& file, const IndexEntry& entry) { return findKeyAt(file, entry, time); });
-    std::int64_t offset = 0, end = begin;
+    std::int64_t offset = firstKeyOf(*files_[number].entry), end = begin;
     for (const IndexItem& item : files_[number].entry->items) {
         const std::int64_t next = begin + item.time;
         const bool isBehindGap = next > end + SmallestGap;

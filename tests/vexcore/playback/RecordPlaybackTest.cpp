@@ -754,6 +754,21 @@ TEST(RecordPlayback, BeginsWithAKeyPictureThatLiesInTheFileBefore) {
     }
 }
 
+/// As on a full disk, where the earliest files make room for new ones.
+TEST(RecordPlayback, BeginsWithTheFirstKeyPictureWhereTheFileBeforeHasGone) {
+    const TempFolder folder;
+    const auto disk = std::make_shared<LocalDisk>(folder / "");
+    const Seconds seconds = recordRareKeys(disk);
+    ASSERT_EQ(deleteRecords({disk}, Gate, {Noon, Noon + 6}), 0);
+    for (const int time : {0, 6, 7, 8}) {
+        RecordPlayback playback;
+        std::string played;
+        ASSERT_EQ(playback.open({disk}, Gate, {Noon + time}), 0);
+        EXPECT_EQ(playToEnd(playback, &played), 0);
+        EXPECT_TRUE(played == packetsOf({seconds.begin() + 8, seconds.end()})) << time;
+    }
+}
+
 TEST(RecordPlayback, GoesToTheLastKeyPictureBeforeATime) {
     const TempFolder folder;
     const auto disk = std::make_shared<LocalDisk>(folder / "");
