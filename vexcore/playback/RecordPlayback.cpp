@@ -24,12 +24,6 @@ bool isTakenOut(Disk& disk) {
     return disk.isBarePlace() || (disk.hasIndexes() && disk.presenceOf(disk.root()) != Disk::Presence::Yes);
 }
 
-/// Where something can be seen in a file that nothing leads to: the file before it may have made room.
-std::int64_t firstKeyOf(const IndexEntry& entry) {
-    const auto key = std::find_if(entry.items.begin(), entry.items.end(), [](const auto& item) { return item.isKey; });
-    return key == entry.items.end() ? 0 : key->offset;
-}
-
 }  // namespace
 
 int RecordPlayback::open(const Disks& disks, const CameraChoice& camera, const TimeSpan& time) {
@@ -100,9 +94,9 @@ void RecordPlayback::learnKey(std::size_t number, const KeyFinder& find) {
 /// gap it is what was recorded next, if that still belongs to what is played.
 std::optional<std::int64_t> RecordPlayback::offsetAt(std::size_t number, std::int64_t time) {
     const std::int64_t begin = files_[number].entry->head.beginTime;
-    if (time <= begin) return firstKeyOf(*files_[number].entry);
+    if (time <= begin) return 0;
     learnKey(number, [&](DiskFile& file, const IndexEntry& entry) { return findKeyAt(file, entry, time); });
-    std::int64_t offset = firstKeyOf(*files_[number].entry), end = begin;
+    std::int64_t offset = 0, end = begin;
     for (const IndexItem& item : files_[number].entry->items) {
         const std::int64_t next = begin + item.time;
         const bool isBehindGap = next > end + SmallestGap;
@@ -114,6 +108,18 @@ std::optional<std::int64_t> RecordPlayback::offsetAt(std::size_t number, std::in
         end = std::max(end, next + item.duration);
     }
     return offset;
+}
+
+/// The same where nothing else is played before: a file may begin amid the pictures between two key pictures, and the
+/// one that held the first of these may have made room.
+std::optional<std::int64_t> RecordPlayback::startAt(std::size_t number, std::int64_t time) {
+    const auto offset = offsetAt(number, time);
+    if (offset != 0) return offset;
+    const IndexEntry& entry = *files_[number].entry;
+    const auto key = std::find_if(entry.items.begin(), entry.items.end(), [&](const IndexItem& item) {
+        return item.isKey && !time_.isCutAt(entry.head.beginTime + item.time);
+    });
+    return key == entry.items.end() ? 0 : key->offset;
 }
 
 /// Opens the first file of a day that isn't over at that time, or the one before it when nothing can be decoded without
@@ -192,7 +198,7 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
 }
 
 bool RecordPlayback::enterAt(std::size_t number, std::int64_t time) {
-    const auto offset = offsetAt(number, time);
+    const auto offset = startAt(number, time);
     return offset && enter(number, *offset);
 }
 

@@ -14,7 +14,7 @@ int RecordPlayback::locateTime(std::int64_t time) {
     time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
     const bool isInside = time >= entry().head.beginTime && time < entry().endTime() &&
                           (current_ == 0 || !files_[current_].needs(files_[current_ - 1], time));
-    if (const auto offset = isInside ? offsetAt(current_, time) : std::nullopt) {
+    if (const auto offset = isInside ? startAt(current_, time) : std::nullopt) {
         seek(*offset);
         return 0;
     }
