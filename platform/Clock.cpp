@@ -48,6 +48,8 @@ std::int64_t knownZoneOffset(std::int64_t seconds) {
 
 std::int64_t Clock::steady() { return read(CLOCK_MONOTONIC) + steadyShift; }
 
+std::int64_t Clock::steadyWithSleep() { return read(CLOCK_BOOTTIME) + steadyShift; }
+
 std::int64_t Clock::wall() { return read(CLOCK_REALTIME) + wallShift; }
 
 std::int64_t Clock::localWall() {

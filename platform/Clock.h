@@ -9,6 +9,8 @@ class Clock {
 public:
     /// Time since the system started. It never goes back, so intervals are measured with it.
     static std::int64_t steady();
+    /// The same with the time that the computer slept.
+    static std::int64_t steadyWithSleep();
 
     /// Time since 1970, UTC. The user may set it.
     static std::int64_t wall();

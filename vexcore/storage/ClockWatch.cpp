@@ -46,15 +46,18 @@ struct Remembered {
 bool ClockWatch::look(Disk& disk, const std::string& folder, std::int64_t newest) {
     const std::int64_t before = last_;
     if (!isDue()) return false;
+    const std::int64_t steady = quenor::Clock::steadyWithSleep();
     const std::int64_t wall = quenor::Clock::localWall(), now = wall / Second;
     const std::string path = folder + "/clock";
     Remembered old;
     if (!old.read(disk, path)) return false;  // somebody may have set the clock, and that still has to be judged
     const long long run = old.run;
     if (before != 0) old.run += (last_ - before) / Second;
-    if (before == 0 && run > 0) sureLooks_ = FirstLooks;  // what was doubted before the start still is
+    if (sureLooks_ < 0) sureLooks_ = run > 0 ? FirstLooks : 0;  // what was doubted before the start still is
     const std::int64_t mostAhead = sureLooks_ < FirstLooks ? LongestHolidays : SecondsPerDay;
-    const bool isAhead = old.time > 0 && now > old.time + old.run + mostAhead && old.run < SecondsPerDay;
+    // Otherwise the computer has slept, or the disk was away.
+    const bool mayBeAhead = wasAhead_ || wall - steady - ahead_ > quenor::MicrosecondsPerDay;
+    const bool isAhead = mayBeAhead && old.time > 0 && now > old.time + old.run + mostAhead && old.run < SecondsPerDay;
     // A computer without a battery for its clock begins in the past each time, until a time server is asked.
     const bool isBehind = now < old.time - SecondsPerDay && old.run < SecondsPerDay;
     // The disk may even remember that past, from its first day. Or its newest recording is from when the clock was
@@ -65,7 +68,7 @@ bool ClockWatch::look(Disk& disk, const std::string& folder, std::int64_t newest
     next.write(disk, path);
     sureLooks_ += !isAhead && !isBehind;
     isTrusted_ = !isAhead;
-    ahead_ = wall - last_;
+    ahead_ = wall - steady;
     return !std::exchange(wasAhead_, isAhead) && isAhead;
 }
 
@@ -77,7 +80,7 @@ bool ClockWatch::isDue() {
 }
 
 bool ClockWatch::isSet() const {
-    return std::abs(quenor::Clock::localWall() - quenor::Clock::steady() - ahead_) >= Minute;
+    return std::abs(quenor::Clock::localWall() - quenor::Clock::steadyWithSleep() - ahead_) >= Minute;
 }
 
 }  // namespace vexcore

@@ -24,10 +24,10 @@ private:
     bool isSet() const;
 
     std::atomic<bool> isTrusted_{false};
-    int sureLooks_ = 0;  // since the start, when the clock was right
+    int sureLooks_ = -1;  // since the start, when the clock was right; none before the disk has told its time
     bool wasAhead_ = false;
     std::int64_t last_ = 0;               // on the steady clock, when it looked
-    std::atomic<std::int64_t> ahead_{0};  // how far the wall's clock was ahead of the steady one
+    std::atomic<std::int64_t> ahead_{0};  // how far the wall's clock was ahead of the steady one with sleep
 };
 
 }  // namespace vexcore
