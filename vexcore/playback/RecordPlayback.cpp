@@ -110,18 +110,6 @@ std::optional<std::int64_t> RecordPlayback::offsetAt(std::size_t number, std::in
     return offset;
 }
 
-/// The same where nothing else is played before: a file may begin amid the pictures between two key pictures, and the
-/// one that held the first of these may have made room.
-std::optional<std::int64_t> RecordPlayback::startAt(std::size_t number, std::int64_t time) {
-    const auto offset = offsetAt(number, time);
-    if (offset != 0) return offset;
-    const IndexEntry& entry = *files_[number].entry;
-    const auto key = std::find_if(entry.items.begin(), entry.items.end(), [&](const IndexItem& item) {
-        return item.isKey && !time_.isCutAt(entry.head.beginTime + item.time);
-    });
-    return key == entry.items.end() ? 0 : key->offset;
-}
-
 /// Opens the first file of a day that isn't over at that time, or the one before it when nothing can be decoded without
 /// that.
 bool RecordPlayback::enterDay(const std::string& day, std::int64_t time) {
@@ -198,8 +186,10 @@ bool RecordPlayback::enter(std::size_t number, std::int64_t offset) {
 }
 
 bool RecordPlayback::enterAt(std::size_t number, std::int64_t time) {
-    const auto offset = startAt(number, time);
-    return offset && enter(number, *offset);
+    const auto offset = offsetAt(number, time);
+    if (!offset || !enter(number, *offset)) return false;
+    startFrom(*offset);
+    return true;
 }
 
 /// Enters a file where it holds something that the present one hasn't shown.
@@ -349,6 +339,10 @@ std::int64_t RecordPlayback::readPackets(std::uint8_t* buffer, std::int64_t leng
     std::copy_n(packet + done, part, buffer);
     return part;
 }
+
+/// Goes to a place in the present file when nothing before it has been played. The file may begin amid the pictures
+/// between two key pictures, and the one that held the first of these may have made room.
+void RecordPlayback::startFrom(std::int64_t offset) { seek(offset != 0 ? offset : keyFrom(0).value_or(0)); }
 
 void RecordPlayback::seek(std::int64_t offset) {
     offset_ = lastOffset_ = offset;

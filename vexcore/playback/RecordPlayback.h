@@ -35,9 +35,9 @@ public:
 private:
     int start(std::int64_t time);
     std::optional<std::int64_t> offsetAt(std::size_t number, std::int64_t time);
-    std::optional<std::int64_t> startAt(std::size_t number, std::int64_t time);
     using KeyFinder = std::function<KeyPicture(DiskFile&, const IndexEntry&)>;
     void learnKey(std::size_t number, const KeyFinder& find);
+    void startFrom(std::int64_t offset);
     void seek(std::int64_t offset);
     std::optional<std::int64_t> keyFrom(std::int64_t offset) const;
     bool seekNextKey();

@@ -14,8 +14,8 @@ int RecordPlayback::locateTime(std::int64_t time) {
     time = std::min(std::max(time, time_.begin), time_.end.value_or(INT64_MAX));
     const bool isInside = time >= entry().head.beginTime && time < entry().endTime() &&
                           (current_ == 0 || !files_[current_].needs(files_[current_ - 1], time));
-    if (const auto offset = isInside ? startAt(current_, time) : std::nullopt) {
-        seek(*offset);
+    if (const auto offset = isInside ? offsetAt(current_, time) : std::nullopt) {
+        startFrom(*offset);
         return 0;
     }
     // The present file stays open when there is none for that time.
